@@ -1,0 +1,88 @@
+/**
+ * Builds what runs inside the windows: the page, the bridge and the shell's own page scripts.
+ * The main process needs no build. `node scripts/build.ts` builds only what has changed since.
+ */
+import { existsSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+const root = join(import.meta.dirname, '..');
+const output = join(root, 'dist');
+const stamp = join(output, '.built');
+
+/** Everything that can end up in a window. */
+const sources = [
+  'ui',
+  'infrastructure',
+  'src/shared',
+  'src/domain',
+  'src/application',
+  'src/bridge',
+  'src/shell/page',
+  'scripts/build.ts',
+  'package-lock.json',
+];
+
+/** Scripts that the shell puts into windows before the page, each one file without imports. */
+const windowScripts = {
+  bridge: 'src/bridge/main.ts',
+  'page-host': 'src/shell/page/page-host.ts',
+  'page-world': 'src/shell/page/page-world.ts',
+};
+
+export async function buildPages(): Promise<void> {
+  const started = Date.now();
+  if (existsSync(stamp) && statSync(stamp).mtimeMs >= newest(sources.map(at => join(root, at)).filter(existsSync))) {
+    return;
+  }
+  const { build } = await import('vite');
+  const common = { configFile: false, root, logLevel: 'warn' } as const;
+  const define = {
+    __APP_VERSION__: JSON.stringify(process.env.npm_package_version ?? (await versionOf(root))),
+    'process.env.NODE_ENV': '"production"',
+  };
+  await Promise.all([
+    build({
+      ...common,
+      root: join(root, 'ui'),
+      define,
+      base: './',
+      build: { outDir: join(output, 'renderer'), emptyOutDir: true, target: 'chrome130' },
+    }),
+    ...Object.entries(windowScripts).map(([name, entry]) =>
+      build({
+        ...common,
+        define,
+        build: {
+          lib: { entry, formats: ['iife'], name: 'script', fileName: () => `${name}.js` },
+          outDir: join(output, 'window'),
+          emptyOutDir: false,
+          target: 'chrome130',
+        },
+      }),
+    ),
+  ]);
+  writeFileSync(stamp, '');
+  // A source saved while the build ran counts as newer.
+  utimesSync(stamp, started / 1000, started / 1000);
+}
+
+function newest(paths: readonly string[]): number {
+  return Math.max(
+    ...paths.map(path => {
+      const entry = statSync(path);
+      if (!entry.isDirectory()) return entry.mtimeMs;
+      return newestIn(path, entry.mtimeMs);
+    }),
+  );
+}
+
+function newestIn(folder: string, ownTime: number): number {
+  return Math.max(ownTime, newest(readdirSync(folder).map(name => join(folder, name))));
+}
+
+async function versionOf(folder: string): Promise<string> {
+  const manifest = await import(join(folder, 'package.json'), { with: { type: 'json' } });
+  return manifest.default.version;
+}
+
+if (import.meta.main) await buildPages();

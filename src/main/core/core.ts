@@ -1,0 +1,14 @@
+/** All that the shell side of the main process may ask of the services behind it. */
+export interface Core {
+  /** Runs one port method; every failure comes back as the text that its caller may read. */
+  dispatch(method: unknown, args: unknown, options?: DispatchOptions): Promise<unknown>;
+  /** Registers files that a page was given; answers what the page may send of them. */
+  attachFiles(items: unknown): Promise<unknown>;
+  /** Runs the close steps once, in their order; every call waits for that one run. */
+  shutdown(): Promise<void>;
+}
+
+export interface DispatchOptions {
+  /** False cuts lists that are too long instead of refusing them. */
+  readonly strictLimits?: boolean;
+}

@@ -1,0 +1,10 @@
+/**
+ * What a build decides, all in one place. The addresses end in `.invalid` until the services
+ * exist: nothing is ever sent anywhere by accident.
+ */
+export const APPLICATION_NAME = 'Tarn Verdal';
+
+/** Two letters that begin every key of the model router; they let the log recognise a key. */
+export const ROUTER_KEY_PREFIX = 'tv';
+
+export const DEFAULT_ROUTER_URL = 'https://router.tarn-verdal.invalid';

@@ -1,0 +1,42 @@
+/** The channels between a window's bridge and the main process. */
+export const IPC = Object.freeze({
+  windowMinimize: 'window:minimize',
+  windowToggleMaximize: 'window:toggle-maximize',
+  windowClose: 'window:close',
+  windowGetState: 'window:get-state',
+  windowStateChanged: 'window:state-changed',
+  windowOpenSettings: 'window:open-settings',
+  windowCommand: 'window:command',
+  windowSettingsChanged: 'window:settings-changed',
+  windowDictate: 'window:dictate',
+  shellOpenExternal: 'shell:open-external',
+  portCall: 'port:call',
+  portEvent: 'port:event',
+  profileReplyReceived: 'auth:profile-reply-received',
+  attachFiles: 'files:attach',
+  errorReport: 'error:report',
+});
+
+/** Development only: a window opened with this word gets no ports, its page brings its own. */
+export const MOCK_PRELOAD_ARGUMENT = '--mock-ports';
+
+export interface PortCallPayload {
+  readonly method: string;
+  readonly args: readonly unknown[];
+  /** Asks for failures that keep their code on the way to the page. */
+  readonly errorFormat: 'coded';
+  /** Only for "auth.signIn": lets a profile switch wait until the page has its answer. */
+  readonly profileReplyId?: string;
+}
+
+/** A message to the pages; `port` names the stream, the other fields belong to it. */
+export interface PortEvent {
+  readonly port: string;
+  readonly [field: string]: unknown;
+}
+
+/** What a window tells its page about itself. */
+export interface WindowStateMessage {
+  readonly maximized: boolean;
+  readonly focused: boolean;
+}

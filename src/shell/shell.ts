@@ -1,0 +1,162 @@
+import type { Emitter } from '../shared/emitter.ts';
+
+/**
+ * What a desktop shell offers the main process. It knows nothing of the application: any shell
+ * that keeps these promises can take the place of the one in `chromium`.
+ */
+export interface DesktopShell {
+  readonly os: OsFamily;
+  /** True in an installed build, false when the source tree runs. */
+  readonly packaged: boolean;
+  /** The language of the operating system as a BCP 47 tag, such as "ru-RU". */
+  readonly locale: string;
+  readonly channels: WindowChannels;
+  readonly windows: readonly ShellWindow[];
+
+  /** The shell's own folder for this application and user; `moveData` replaces it before `start`. */
+  readonly dataFolder: string;
+  moveData(folder: string): void;
+  /** A standard folder of the user: "home", "downloads", "documents", "desktop", "temp", … */
+  standardFolder(name: string): string;
+
+  /**
+   * False when another process already works on the data folder; that one then hears of this
+   * start through `onSecondStart`.
+   */
+  holdSingleInstance(onSecondStart: () => void): Promise<boolean>;
+  /**
+   * Starts what windows need, in the background, so that the first window opens sooner. Failures
+   * reach whoever opens a window.
+   */
+  start(options: StartOptions): void;
+  /** Closes every window without asking and ends all that the shell started. */
+  stop(): Promise<void>;
+  /** Starts this program again, with the same command line, once this process has ended. */
+  relaunchAfterExit(): void;
+
+  openWindow(options: WindowOptions): Promise<ShellWindow>;
+  screens(): Promise<Screens>;
+  setTheme(theme: Theme): void;
+  /** Whether windows are dark now: the chosen theme, or the system's. */
+  isDark(): Promise<boolean>;
+
+  /** Answers a scheme of the application's own (`name:`) wherever a page of a window asks for it. */
+  handleScheme(name: string, handler: RequestHandler): void;
+
+  /** Works before any window and without `start`; settles when the user has closed the box. */
+  showErrorBox(title: string, text: string): Promise<void>;
+  /** Opens an address in the system's browser or whatever program is set for it. */
+  openExternal(url: string): Promise<void>;
+}
+
+export type OsFamily = 'linux' | 'darwin' | 'win32';
+export type Theme = 'system' | 'light' | 'dark';
+export type RequestHandler = (request: Request) => Promise<Response>;
+
+export interface StartOptions {
+  /** Nothing appears on the screen and timers keep their full speed: for tests. */
+  readonly unseen: boolean;
+  /** All that pages of this application may ask for; everything else is refused. */
+  readonly permissions: readonly PagePermission[];
+  /** Headers for a document or file of the application's page, by its address. */
+  readonly pageHeaders: (url: string) => Readonly<Record<string, string>>;
+}
+
+export type PagePermission = 'media' | 'clipboard-sanitized-write';
+
+export interface Rectangle {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The parts of the screens that panels and docks leave free. */
+export interface Screens {
+  readonly workAreas: readonly Rectangle[];
+  readonly primary: Rectangle;
+}
+
+export interface WindowOptions {
+  readonly title: string;
+  readonly bounds: Rectangle;
+  readonly minimumWidth: number;
+  readonly minimumHeight: number;
+  /** Shown until the page draws. */
+  readonly backgroundColor: string;
+  /** A script that runs in each of the window's frames before the page, apart from it. */
+  readonly bridge: { readonly script: string; readonly arguments: readonly string[] };
+  /** Whether the page or one of its frames may go to an address. */
+  readonly mayNavigate: (url: string, mainFrame: boolean) => boolean;
+  /** The page asked for a new window; it never gets one. */
+  readonly onNewWindow: (url: string) => void;
+  /** The user or the page wants the window closed; false keeps it. */
+  readonly mayClose: () => boolean;
+}
+
+export interface ShellWindow {
+  readonly id: number;
+  readonly events: Emitter<WindowEvent>;
+  readonly closed: boolean;
+  /** The last known state; a change is followed by its event. */
+  readonly state: WindowState;
+  /**
+   * Opens a page: an address, or a file of the application as a `file:` address. Fails with
+   * `PageLoadError`. A window is first unseen; "ready-to-show" says when its page can be looked at.
+   */
+  load(url: string): Promise<void>;
+  /** Reaches the bridge of the main frame, once it runs. */
+  send(channel: string, payload?: unknown): void;
+  show(): void;
+  hide(): void;
+  focus(): void;
+  minimize(): void;
+  /** From minimised. */
+  restore(): void;
+  maximize(): void;
+  unmaximize(): void;
+  setBounds(bounds: Rectangle): Promise<void>;
+  /** Asks `mayClose` first. */
+  close(): void;
+  /** Closes at once. */
+  destroy(): void;
+}
+
+export interface WindowState {
+  readonly bounds: Rectangle;
+  /** Where the window stands when it is neither maximised, minimised nor full screen. */
+  readonly normalBounds: Rectangle;
+  readonly maximized: boolean;
+  readonly minimized: boolean;
+  readonly fullScreen: boolean;
+  readonly focused: boolean;
+  readonly visible: boolean;
+}
+
+export type WindowEvent =
+  | { readonly type: 'ready-to-show' }
+  | { readonly type: 'loaded' }
+  | { readonly type: 'load-failed'; readonly code: number; readonly description: string }
+  | { readonly type: 'page-gone'; readonly reason: string; readonly exitCode: number }
+  | { readonly type: 'bridge-failed'; readonly message: string }
+  | { readonly type: 'console-error'; readonly text: string }
+  | { readonly type: 'resized' | 'moved' | 'maximized' | 'unmaximized' | 'focused' | 'blurred' }
+  | { readonly type: 'closed' };
+
+export class PageLoadError extends Error {
+  override readonly name = 'PageLoadError';
+}
+
+/** Messages of the bridges, each with the frame it truly came from. */
+export interface WindowChannels {
+  on(channel: string, listener: (sender: MessageSender, payload: unknown) => void): void;
+  /** The answer, or the message of the failure, goes back to the caller. One handler a channel. */
+  handle(channel: string, handler: (sender: MessageSender, payload: unknown) => unknown): void;
+}
+
+export interface MessageSender {
+  readonly window: ShellWindow;
+  readonly mainFrame: boolean;
+  /** The frame's address when it sent the message; a file of the application as `file:`. */
+  readonly url: string;
+}
