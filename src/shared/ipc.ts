@@ -1,3 +1,5 @@
+import type { AttachmentRef } from './attachments.ts';
+
 /** The channels between a window's bridge and the main process. */
 export const IPC = Object.freeze({
   windowMinimize: 'window:minimize',
@@ -16,6 +18,24 @@ export const IPC = Object.freeze({
   attachFiles: 'files:attach',
   errorReport: 'error:report',
 });
+
+/** What the main process answers to each request of a page. */
+export interface IpcAnswers {
+  readonly [IPC.windowGetState]: WindowStateMessage;
+  readonly [IPC.windowDictate]: boolean;
+  readonly [IPC.shellOpenExternal]: boolean;
+  readonly [IPC.portCall]: unknown;
+  readonly [IPC.attachFiles]: readonly AttachmentRef[];
+}
+
+/** What the main process tells a page unasked. */
+export interface IpcMessages {
+  readonly [IPC.windowStateChanged]: WindowStateMessage;
+  readonly [IPC.windowOpenSettings]: undefined;
+  readonly [IPC.windowCommand]: WindowCommand;
+  readonly [IPC.windowSettingsChanged]: SettingsSnapshot;
+  readonly [IPC.portEvent]: PortEvent;
+}
 
 /** Development only: a window opened with this word gets no ports, its page brings its own. */
 export const MOCK_PRELOAD_ARGUMENT = '--mock-ports';
@@ -40,3 +60,9 @@ export interface WindowStateMessage {
   readonly maximized: boolean;
   readonly focused: boolean;
 }
+
+/** A choice in the application's menu that the page carries out. */
+export type WindowCommand = 'about' | 'settings' | 'check-updates' | 'new-task' | 'new-project';
+
+/** The settings as a page loads them. */
+export type SettingsSnapshot = Readonly<Record<string, unknown>>;
