@@ -1,0 +1,65 @@
+/** The secrets that this process holds now, and how texts that leave it are freed of them. */
+import { ROUTER_KEY_PREFIX } from '../../shared/build-settings.ts';
+
+const SECRET_REDACTION_MIN_LENGTH = 3;
+/** The shortest beginning of a secret that counts as one still arriving. */
+const PARTIAL_SECRET_MIN_LENGTH = 4;
+const MASK = '***';
+const ROUTER_KEY = new RegExp(`${ROUTER_KEY_PREFIX}_[A-Za-z0-9_-]{16,}`, 'g');
+
+const SHARED_OWNER = {};
+const ownersBySecret = new Map<string, Set<object>>();
+let revision = 0;
+
+/** Masks the secret until every owner has let it go; call it before the secret is first used. */
+export function rememberSecret(secret: string, owner: object = SHARED_OWNER): void {
+  if (secret.length < SECRET_REDACTION_MIN_LENGTH) return;
+  const owners = ownersBySecret.get(secret);
+  if (owners) {
+    owners.add(owner);
+    return;
+  }
+  ownersBySecret.set(secret, new Set([owner]));
+  revision += 1;
+}
+
+export function forgetSecret(secret: string, owner: object = SHARED_OWNER): void {
+  const owners = ownersBySecret.get(secret);
+  if (!owners?.delete(owner) || owners.size > 0) return;
+  ownersBySecret.delete(secret);
+  revision += 1;
+}
+
+/** Moves whenever a text masked earlier may have to be masked again. */
+export function secretRevision(): number {
+  return revision;
+}
+
+/** Masks every live secret. `partial` also masks one that the end of a streaming text only begins. */
+export function redactSecrets(
+  text: string,
+  extraSecrets: readonly string[] = [],
+  partial = false,
+): string {
+  return redact(text, [...ownersBySecret.keys(), ...extraSecrets], partial);
+}
+
+export function redact(text: string, secrets: readonly string[], partial = false): string {
+  let masked = text;
+  // A secret that contains a shorter one has to go first, or its rest would stay.
+  for (const secret of secrets.toSorted((a, b) => b.length - a.length)) {
+    if (secret.length >= SECRET_REDACTION_MIN_LENGTH) masked = masked.replaceAll(secret, MASK);
+  }
+  if (partial) {
+    for (const secret of secrets) masked = maskBeginningAtEnd(masked, secret);
+  }
+  return masked.replace(ROUTER_KEY, `${ROUTER_KEY_PREFIX}_${MASK}`);
+}
+
+function maskBeginningAtEnd(text: string, secret: string): string {
+  const longest = Math.min(secret.length - 1, text.length);
+  for (let length = longest; length >= PARTIAL_SECRET_MIN_LENGTH; length -= 1) {
+    if (text.endsWith(secret.slice(0, length))) return text.slice(0, -length) + MASK;
+  }
+  return text;
+}
