@@ -2,6 +2,8 @@
  * Failures that their caller must tell apart carry a code beside the message. Only plain text
  * crosses the window bridge: the main process encodes the two there and the page decodes them.
  */
+import { messageOf } from '../shared/message-of.ts';
+
 export const IPC_ERROR_PREFIX = 'tarn-port-error/1:';
 
 /** What a desktop shell may put in front of the message of a failed request. */
@@ -55,7 +57,7 @@ export function decodeIpcPortError(text: string): VerdalError | undefined {
 
 /** What a person may read of any failure. */
 export function portErrorMessage(error: unknown): string {
-  const text = unwrapped(error instanceof Error ? error.message : String(error));
+  const text = unwrapped(messageOf(error));
   return decodeIpcPortError(text)?.message ?? text;
 }
 

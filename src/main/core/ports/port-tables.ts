@@ -1,0 +1,12 @@
+/** Every family of port methods that this build serves, with the function that builds it. */
+import type { PORT_ARGUMENTS, PortHandlers } from '../../port-arguments.ts';
+import type { PortContext } from '../port-context.ts';
+import { updateMethods } from './update.ts';
+
+type PortTables = {
+  readonly [Family in keyof typeof PORT_ARGUMENTS]: (context: PortContext) => PortHandlers<Family>;
+};
+
+export const PORT_TABLES: PortTables = {
+  update: updateMethods,
+};

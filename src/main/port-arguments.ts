@@ -1,0 +1,82 @@
+/**
+ * What each port method takes: one parser for each argument, in order. The types of the handlers
+ * follow from this table, so neither can miss the other.
+ */
+import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
+import { fail } from './ipc-validate.ts';
+
+/**
+ * Gives the value for the handler or refuses it; an argument that the caller left out is undefined.
+ * With strict limits a parser refuses what it would otherwise cut to its limits.
+ */
+export type ArgumentParser<Value> = (value: unknown, strictLimits: boolean) => Value;
+
+export type ArgumentTable = {
+  readonly [Family in PortFamilyName]?: {
+    readonly [Method in PortMethodOf<Family>]?: readonly ArgumentParser<unknown>[];
+  };
+};
+
+export const PORT_ARGUMENTS = {
+  update: {
+    state: [],
+  },
+} as const satisfies ArgumentTable;
+
+type PortArguments = typeof PORT_ARGUMENTS;
+
+/** Takes the values that the method's parsers give. */
+type HandlerOf<Parsers> = Parsers extends readonly unknown[]
+  ? (...args: ParsedBy<Parsers>) => Promise<unknown>
+  : never;
+
+type ParsedBy<Parsers extends readonly unknown[]> = {
+  -readonly [Index in keyof Parsers]: Parsers[Index] extends ArgumentParser<infer Value>
+    ? Value
+    : never;
+};
+
+/** The handlers of one family: one for each of its methods in the table, under its full name. */
+export type PortHandlers<Family extends keyof PortArguments> = {
+  readonly [Method in keyof PortArguments[Family] & string as `${Family}.${Method}`]: HandlerOf<
+    PortArguments[Family][Method]
+  >;
+};
+
+/** Accepts an argument that was left out. */
+export function optional<Value>(parse: ArgumentParser<Value>): ArgumentParser<Value | undefined> {
+  return (value, strictLimits) => (value === undefined ? undefined : parse(value, strictLimits));
+}
+
+/** Accepts null; an argument that was left out is still the parser's to judge. */
+export function nullable<Value>(parse: ArgumentParser<Value>): ArgumentParser<Value | null> {
+  return (value, strictLimits) => (value === null ? null : parse(value, strictLimits));
+}
+
+export function validatePortArguments(
+  method: string,
+  args: readonly unknown[],
+  strictLimits = true,
+  table: ArgumentTable = PORT_ARGUMENTS,
+): unknown[] {
+  const parsers = parsersOf(method, table) ?? fail('unknown method');
+  if (args.length > parsers.length) return fail('too many arguments');
+  const parsed = parsers.map((parse, index) => parse(args[index], strictLimits));
+  // A handler can tell an argument that was left out from one that was given as undefined.
+  while (parsed.length > args.length && parsed.at(-1) === undefined) parsed.pop();
+  return parsed;
+}
+
+function parsersOf(
+  method: string,
+  table: ArgumentTable,
+): readonly ArgumentParser<unknown>[] | undefined {
+  const dot = method.indexOf('.');
+  const family = ownValue(table, method.slice(0, dot));
+  return family && ownValue(family, method.slice(dot + 1));
+}
+
+/** Names come from callers: an inherited member such as "constructor" is none of ours. */
+function ownValue<Value>(record: Readonly<Record<string, Value>>, key: string): Value | undefined {
+  return Object.hasOwn(record, key) ? record[key] : undefined;
+}
