@@ -1,2 +1,7 @@
-declare const __APP_VERSION__: string;
-console.log(__APP_VERSION__);
+/** Runs in every application window before its page, apart from it. */
+import type { PageHost } from '../shared/page-host.ts';
+import { createBridge } from './bridge.ts';
+
+declare const pageHost: PageHost;
+
+pageHost.expose('tarn', createBridge(pageHost));
