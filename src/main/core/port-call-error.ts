@@ -2,7 +2,7 @@
 import type { core } from 'zod';
 import { legacyPortErrorCode, VerdalError } from '../../domain/port-errors.ts';
 import { messageOf } from '../../shared/message-of.ts';
-import { IpcValidationError } from '../ipc-validate.ts';
+import { IpcValidationError, isRecord } from '../ipc-validate.ts';
 import { log } from '../services/log.ts';
 import { redactSecrets } from '../services/secrets.ts';
 
@@ -35,7 +35,7 @@ function refusalOf(error: unknown): string | undefined {
 
 /** Told by its form, since loading the schema library only for this would delay the start. */
 function isSchemaError(error: unknown): error is core.$ZodError {
-  return error instanceof Error && /^\$?ZodError$/.test(error.name) && 'issues' in error;
+  return isRecord(error) && /^\$?ZodError$/.test(String(error.name)) && Array.isArray(error.issues);
 }
 
 function causeNote(error: unknown): string {
