@@ -4,6 +4,7 @@
  */
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { messageOf } from '../../shared/message-of.ts';
 import { writeFileAtomicSync } from '../../shared/node/atomic-write.ts';
 
 const PROFILES_FILE = 'profiles.json';
@@ -24,8 +25,7 @@ export function readProfiles(machineFolder: string): ProfilesMarker {
     return parseMarker(readFileSync(join(machineFolder, PROFILES_FILE), 'utf8'));
   } catch (error) {
     if (isMissing(error)) return {};
-    const message = error instanceof Error ? error.message : String(error);
-    throw new Error(`profiles marker unreadable: ${message}`, { cause: error });
+    throw new Error(`profiles marker unreadable: ${messageOf(error)}`, { cause: error });
   }
 }
 

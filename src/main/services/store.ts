@@ -1,14 +1,12 @@
-import { chmodSync, closeSync, mkdirSync, openSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { DatabaseSync, type StatementSync } from 'node:sqlite';
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import { messageOf } from '../../shared/message-of.ts';
 import { sqliteTransaction } from '../../shared/node/sqlite-transaction.ts';
 import { log } from './log.ts';
-import { ensureSchema } from './profile-schema.ts';
+import { openProfileDatabase, openProfileDatabaseToRead } from './profile-database.ts';
 import { StoredSettings } from './stored-settings.ts';
 
 const DATABASE_FILE = 'verdal.sqlite';
-/** Another process, such as a backup or the one that just restarts, may hold the file for a moment. */
-const BUSY_TIMEOUT_MS = 5000;
 
 /** The database of one profile: everything that a profile keeps for good goes through it. */
 export class Store {
@@ -21,9 +19,9 @@ export class Store {
   constructor(profileFolder: string, fileName = DATABASE_FILE) {
     const file = join(profileFolder, fileName);
     try {
-      this.#database = openDatabase(profileFolder, file);
+      this.#database = openProfileDatabase(file);
     } catch (error) {
-      log(`store: cannot open ${file}: ${error instanceof Error ? error.message : error}`);
+      log(`store: cannot open ${file}: ${messageOf(error)}`);
       throw error;
     }
     this.#settings = new StoredSettings(
@@ -99,61 +97,11 @@ export function peekSetting(
   fallback: unknown,
   fileName = DATABASE_FILE,
 ): unknown {
-  const file = join(profileFolder, fileName);
   try {
-    if (sizeOf(file) === 0) return fallback;
-    using database = new DatabaseSync(file, { readOnly: true, timeout: BUSY_TIMEOUT_MS });
-    const row = database.prepare('SELECT value FROM settings WHERE key = ?').get(key);
+    using database = openProfileDatabaseToRead(join(profileFolder, fileName));
+    const row = database?.prepare('SELECT value FROM settings WHERE key = ?').get(key);
     return row ? JSON.parse(String(row.value)) : fallback;
   } catch {
     return fallback;
   }
-}
-
-function openDatabase(profileFolder: string, file: string): DatabaseSync {
-  mkdirSync(profileFolder, { recursive: true, mode: 0o700 });
-  refuseLostDatabase(file);
-  createPrivately(file);
-  const database = new DatabaseSync(file, { timeout: BUSY_TIMEOUT_MS });
-  try {
-    ensureSchema(database);
-  } catch (error) {
-    database.close();
-    throw error;
-  }
-  makePrivate(file);
-  return database;
-}
-
-/**
- * A log without its database means that the database was removed or emptied. SQLite would begin a new
- * one and delete the log, which the old one needs to be whole if it comes back.
- */
-function refuseLostDatabase(file: string): void {
-  if (sizeOf(file) === 0 && sizeOf(`${file}-wal`) > 0) {
-    throw new Error(
-      `the profile database is missing while its changes are still there: ${file}-wal`,
-    );
-  }
-}
-
-/** SQLite gives its other files the mode of this one, so nobody else can read them even at first. */
-function createPrivately(file: string): void {
-  try {
-    closeSync(openSync(file, 'wx', 0o600));
-  } catch (error) {
-    if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error;
-  }
-}
-
-/** For files from a copy or a backup. Some file systems know no modes: that must not stop a start. */
-function makePrivate(file: string): void {
-  try {
-    for (const suffix of ['', '-wal', '-shm']) chmodSync(file + suffix, 0o600);
-  } catch {}
-}
-
-/** 0 also when there is no such file. */
-function sizeOf(file: string): number {
-  return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
 }
