@@ -18,6 +18,8 @@ export interface ShellPlatform {
   /** "userData" is the profile's folder, "machineData" the one that all profiles share. */
   path(name: string): string;
   relaunch(): void;
+  /** Another account signed in: restarts in its profile, once the page knows the sign-in's answer. */
+  switchProfile?(profileId: string): void;
   openExternal(url: string): Promise<void>;
   /** Sends an event to every window. */
   emit(event: PortEvent): void;
