@@ -1,0 +1,129 @@
+/**
+ * Brings a machine to where the project's commands work: the packages of the lock file, then the
+ * system programs that are missing. Plain JavaScript for Node.js 18 and later, because it runs
+ * before the project's own Node.js is there. With the word "test" it also sees to what tests need.
+ */
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { accessSync, constants, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, isAbsolute, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const forTests = process.argv[2] === 'test';
+
+try {
+  installPackages();
+  installPrograms();
+} catch (error) {
+  console.error(`\n${error.message}\n`);
+  process.exitCode = 1;
+}
+
+/** Compares contents, since a checkout gives every file a new time. */
+function installPackages() {
+  const stamp = join(root, 'node_modules', '.set-up');
+  if (textOf(stamp) === wantedPackages()) return;
+  console.log('Installing packages…');
+  // The npm that runs this script, or the one on the PATH when somebody starts it by hand.
+  const npm = process.env.npm_execpath;
+  const { status } = npm
+    ? spawnSync(process.execPath, [npm, 'install', '--include=dev'], {
+        cwd: root,
+        stdio: 'inherit',
+      })
+    : spawnSync('npm install --include=dev', { cwd: root, stdio: 'inherit', shell: true });
+  if (status !== 0) {
+    throw new Error(
+      'npm could not install the packages; the lines above say why. Is the network there?',
+    );
+  }
+  writeFileSync(stamp, wantedPackages());
+}
+
+function wantedPackages() {
+  const hash = createHash('sha256');
+  for (const name of ['package.json', 'package-lock.json']) hash.update(textOf(join(root, name)));
+  return hash.digest('hex');
+}
+
+function installPrograms() {
+  const missing = neededPrograms().filter(({ places }) => !places.some(isInstalled));
+  if (missing.length === 0) return;
+  const packages = missing.map(program => program.package);
+  const install = `apt-get install -y --no-install-recommends ${packages.join(' ')}`;
+  if (!isInstalled('apt-get')) {
+    throw new Error(`Please install with your system's package manager: ${packages.join(', ')}`);
+  }
+  if (process.getuid?.() !== 0) {
+    throw new Error(`Some programs are missing. Install them with:\n\n  sudo ${install}`);
+  }
+  console.log(`Installing ${packages.join(', ')}…`);
+  // A new machine has no package lists yet, and an old list names files that are gone.
+  for (const command of ['apt-get update', install]) runQuietly(command);
+}
+
+/** Each with the places where it may be: a path, or a name to look for on the PATH. */
+function neededPrograms() {
+  const programs = [{ package: browserPackage(), places: browserPlaces() }];
+  if (process.platform !== 'linux') return programs;
+  programs.push({ package: 'zenity', places: ['zenity'] });
+  if (forTests || !process.env.DISPLAY) {
+    programs.push(
+      { package: 'xvfb', places: ['Xvfb'] },
+      { package: 'openbox', places: ['openbox'] },
+    );
+  }
+  if (forTests) {
+    programs.push(
+      { package: 'xdotool', places: ['xdotool'] },
+      { package: 'sqlite3', places: ['sqlite3'] },
+    );
+  }
+  return programs;
+}
+
+/** Ubuntu has kept the older name. */
+function browserPackage() {
+  return /^ID=ubuntu$/m.test(textOf('/etc/os-release')) ? 'chromium-browser' : 'chromium';
+}
+
+/** Of this system: names for the PATH and full paths. */
+function browserPlaces() {
+  const programs = JSON.parse(textOf(join(root, 'src/shell/system/browser-programs.json')) || '{}');
+  return programs[process.platform] ?? ['chromium'];
+}
+
+function isInstalled(program) {
+  const places = isAbsolute(program)
+    ? [program]
+    : (process.env.PATH ?? '').split(delimiter).map(folder => join(folder, program));
+  return places.some(place => {
+    try {
+      accessSync(place, constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+/** Package managers are talkative: their words are shown only when they failed. */
+function runQuietly(command) {
+  const [program, ...words] = command.split(' ');
+  const { status, stdout, stderr, error } = spawnSync(program, words, {
+    encoding: 'utf8',
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    maxBuffer: 64 * 1024 * 1024,
+  });
+  if (status === 0) return;
+  throw new Error(`"${command}" failed:\n${error ? error.message : `${stdout}${stderr}`.trim()}`);
+}
+
+function textOf(file) {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return '';
+  }
+}
