@@ -1,4 +1,32 @@
+import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import './tokens.css';
+import './frame/window-frame.css';
+import { TitleBar } from './frame/title-bar.tsx';
+import { StartPage } from './start/start-page.tsx';
+import { language } from './texts.ts';
+
+followSystemTheme();
+document.documentElement.lang = language;
 
 const root = document.getElementById('root');
-if (root) createRoot(root).render(<p>Tarn Verdal</p>);
+if (!root) throw new Error('the page has no root element');
+const { tarn } = globalThis;
+if (!tarn) throw new Error('the page runs without the application behind it');
+createRoot(root).render(
+  <StrictMode>
+    <div className="window-frame">
+      <TitleBar platform={tarn.platform} frame={tarn.window} />
+      <StartPage tarn={tarn} />
+    </div>
+  </StrictMode>,
+);
+
+function followSystemTheme(): void {
+  const dark = matchMedia('(prefers-color-scheme: dark)');
+  const apply = () => {
+    document.documentElement.dataset.theme = dark.matches ? 'dark' : 'light';
+  };
+  dark.addEventListener('change', apply);
+  apply();
+}

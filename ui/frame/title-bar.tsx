@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react';
+import { APPLICATION_NAME } from '../../src/shared/build-settings.ts';
+import type { TarnApi } from '../../src/shared/ports-api.ts';
+import { text } from '../texts.ts';
+import './title-bar.css';
+
+interface TitleBarProps {
+  readonly platform: TarnApi['platform'];
+  readonly frame: TarnApi['window'];
+}
+
+/** The top strip of the window. Where the system draws no frame, it also holds its buttons. */
+export function TitleBar({ platform, frame }: TitleBarProps) {
+  const { maximized, focused } = useWindowState(frame);
+  const names = ['title-bar', `is-${platform}`, focused ? '' : 'is-blurred'];
+  return (
+    <header className={names.filter(Boolean).join(' ')}>
+      <span>{APPLICATION_NAME}</span>
+      {platform !== 'darwin' && (
+        <div className="window-buttons">
+          <WindowButton label={text('window.minimize')} path="M0 5h10" press={frame.minimize} />
+          <WindowButton
+            label={text(maximized ? 'window.restore' : 'window.maximize')}
+            path={maximized ? 'M.5 2.5h7v7h-7zM2.5 2.5v-2h7v7h-2' : 'M.5.5h9v9h-9z'}
+            press={frame.toggleMaximize}
+          />
+          <WindowButton
+            label={text('window.close')}
+            path="M0 0l10 10M10 0L0 10"
+            press={frame.close}
+            closes
+          />
+        </div>
+      )}
+    </header>
+  );
+}
+
+function useWindowState(frame: TarnApi['window']) {
+  const [state, setState] = useState({ maximized: false, focused: true });
+  useEffect(() => {
+    let told = false;
+    const stop = frame.onStateChange(next => {
+      told = true;
+      setState(next);
+    });
+    // An event that came first is newer than the answer. Without an answer the bar stays as it is.
+    frame.getState().then(
+      first => {
+        if (!told) setState(first);
+      },
+      () => {},
+    );
+    return stop;
+  }, [frame]);
+  return state;
+}
+
+interface WindowButtonProps {
+  readonly label: string;
+  readonly path: string;
+  readonly press: () => void;
+  readonly closes?: boolean;
+}
+
+function WindowButton({ label, path, press, closes = false }: WindowButtonProps) {
+  return (
+    <button
+      type="button"
+      className={closes ? 'closes' : undefined}
+      aria-label={label}
+      title={label}
+      onClick={() => press()}
+    >
+      <svg width="10" height="10" viewBox="0 0 10 10" aria-hidden="true">
+        <path d={path} fill="none" stroke="currentColor" />
+      </svg>
+    </button>
+  );
+}
