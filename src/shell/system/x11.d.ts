@@ -1,0 +1,150 @@
+/** The part of the `x11` package that this folder uses; the package brings no types. */
+declare module 'x11' {
+  /** A true answer means that the error was dealt with; others reach the client's "error" event. */
+  export type XAnswer<T> = (error: Error | null | undefined, result: T) => boolean | undefined;
+
+  export interface XEvent {
+    readonly name?: string;
+    /** The window the event is about, save for "ConfigureNotify", where `wid1` is that window. */
+    readonly wid?: number;
+    readonly wid1?: number;
+    readonly parent?: number;
+    readonly x?: number;
+    readonly y?: number;
+    readonly atom?: number;
+    readonly overrideRedirect?: boolean | number;
+  }
+
+  export interface XProperty {
+    /** 0 when the window has no such property. */
+    readonly type: number;
+    readonly format: number;
+    readonly data: Buffer;
+  }
+
+  export interface XTranslation {
+    readonly destX: number;
+    readonly destY: number;
+  }
+
+  export interface XGeometry {
+    readonly width: number;
+    readonly height: number;
+  }
+
+  export interface XTree {
+    readonly parent: number;
+    readonly children: readonly number[];
+  }
+
+  export interface XRandr {
+    QueryVersion(major: number, minor: number, answer: XAnswer<readonly number[]>): void;
+    GetScreenResourcesCurrent(window: number, answer: XAnswer<XScreenResources>): void;
+    GetOutputPrimary(window: number, answer: XAnswer<number>): void;
+    GetCrtcInfo(crtc: number, configTimestamp: number, answer: XAnswer<XCrtc>): void;
+  }
+
+  export interface XScreenResources {
+    readonly config_timestamp: number;
+    readonly crtcs: readonly number[];
+  }
+
+  /** One picture that the graphics card sends to one or more outputs; `mode` is 0 when it is off. */
+  export interface XCrtc {
+    readonly x: number;
+    readonly y: number;
+    readonly width: number;
+    readonly height: number;
+    readonly mode: number;
+    readonly output: readonly number[];
+  }
+
+  export interface XClient {
+    on(event: 'event', listener: (event: XEvent) => void): void;
+    on(event: 'error', listener: (error: Error & { readonly error?: number }) => void): void;
+    on(event: 'end', listener: () => void): void;
+    terminate(): void;
+    require(extension: 'randr', answer: XAnswer<XRandr>): void;
+
+    AllocID(): number;
+    InternAtom(onlyIfExists: boolean, name: string, answer: XAnswer<number>): void;
+    CreateWindow(
+      window: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      borderWidth: number,
+      depth: number,
+      windowClass: number,
+      visual: number,
+      values: { readonly overrideRedirect?: boolean },
+    ): void;
+    ChangeWindowAttributes(window: number, values: { readonly eventMask: number }): void;
+    ReparentWindow(window: number, parent: number, x: number, y: number): void;
+    MapWindow(window: number): void;
+    UnmapWindow(window: number): void;
+    QueryTree(window: number, answer: XAnswer<XTree>): void;
+    GetGeometry(window: number, answer: XAnswer<XGeometry>): void;
+    TranslateCoordinates(
+      window: number,
+      target: number,
+      x: number,
+      y: number,
+      answer: XAnswer<XTranslation>,
+    ): void;
+    GetProperty(
+      remove: 0 | 1,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      answer: XAnswer<XProperty>,
+    ): void;
+    ChangeProperty(
+      mode: 0,
+      window: number,
+      name: number,
+      type: number,
+      format: number,
+      data: Buffer,
+    ): void;
+    SendEvent(
+      destination: number,
+      propagate: 0 | 1,
+      eventMask: number,
+      event: { readonly name: 'UnmapNotify'; readonly event: number; readonly wid: number },
+    ): void;
+    SendClientMessage(
+      destination: number,
+      window: number,
+      type: number,
+      format: 32,
+      data: readonly number[],
+    ): void;
+  }
+
+  export interface XDisplay {
+    readonly client: XClient;
+    readonly screen: readonly { readonly root: number }[];
+  }
+
+  export const eventMask: {
+    readonly StructureNotify: number;
+    readonly SubstructureNotify: number;
+    readonly SubstructureRedirect: number;
+    readonly FocusChange: number;
+    readonly PropertyChange: number;
+  };
+
+  export function createClient(
+    options: {
+      readonly display: string;
+      readonly disableBigRequests: boolean;
+      readonly shm: false;
+    },
+    answer: (error: Error | null | undefined, display: XDisplay) => void,
+  ): XClient;
+}
