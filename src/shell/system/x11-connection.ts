@@ -12,6 +12,7 @@ const ATOM_NAMES = [
   '_NET_ACTIVE_WINDOW',
   '_NET_CLIENT_LIST',
   '_NET_CURRENT_DESKTOP',
+  '_NET_SUPPORTING_WM_CHECK',
   '_NET_WM_ICON',
   '_NET_WM_STATE',
   '_NET_WM_STATE_FULLSCREEN',
@@ -25,6 +26,8 @@ export type AtomName = (typeof ATOM_NAMES)[number];
 
 /** In units of four bytes: more than any property holds. */
 const WHOLE_PROPERTY = 0x1fffffff;
+const SERVER_INTERPRETED = 5;
+const ALL_LOCAL_USERS = 252;
 const WINDOW_IS_GONE: ReadonlySet<number | undefined> = new Set([3, 9]);
 
 /**
@@ -105,6 +108,15 @@ export class X11Connection {
       client.CreateWindow(window, this.root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true }),
     );
     return window;
+  }
+
+  /** Without this every user of the machine could see and control what the display shows. */
+  admitOnlyThisUser(): void {
+    const thisUser = Buffer.from(`localuser\0#${process.getuid?.()}`);
+    this.send(client => {
+      client.ChangeHosts(0, SERVER_INTERPRETED, thisUser);
+      client.ChangeHosts(1, ALL_LOCAL_USERS, Buffer.alloc(0));
+    });
   }
 
   /** Empty when the window has no such property. */

@@ -111,6 +111,7 @@ declare module 'x11' {
       format: number,
       data: Buffer,
     ): void;
+    ChangeHosts(mode: 0 | 1, family: number, address: Buffer): void;
     SendEvent(
       destination: number,
       propagate: 0 | 1,
