@@ -1,0 +1,108 @@
+import { execFile } from 'node:child_process';
+import { readdir, readFile } from 'node:fs/promises';
+import { win32 } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import { runProgram } from './run-program.ts';
+
+interface RunningProcess {
+  readonly pid: number;
+  readonly parent: number;
+  readonly group: number;
+}
+
+const KILL_AFTER_MS = 3000;
+const GIVE_UP_AFTER_MS = 10_000;
+const LOOK_AGAIN_MS = 50;
+const WINDOWS_HAS_NO_SUCH_PROCESS = 128;
+
+/**
+ * Ends a process, its descendants, and the process group that it leads: first with a request, then
+ * by force. Settles when all are gone.
+ */
+export async function endProcessTree(pid: number): Promise<void> {
+  if (!Number.isInteger(pid) || pid <= 1) throw new Error(`${pid} is no process to end`);
+  if (process.platform === 'win32') await endWindowsTree(pid);
+  else await endUnixTree(pid);
+}
+
+async function endUnixTree(root: number): Promise<void> {
+  const start = Date.now();
+  const asked = new Set<number>();
+  while (Date.now() < start + GIVE_UP_AFTER_MS) {
+    const tree = treeOf(root, asked, await runningProcesses());
+    if (tree.size === 0) return;
+    const force = Date.now() >= start + KILL_AFTER_MS;
+    for (const pid of tree) {
+      if (force) signal(pid, 'SIGKILL');
+      else if (!asked.has(pid)) signal(pid, 'SIGTERM');
+      asked.add(pid);
+    }
+    await pause(LOOK_AGAIN_MS);
+  }
+  throw new Error(`process ${root} does not end`);
+}
+
+/** Those asked before stay in it: when a parent ends, its children belong to nobody. */
+function treeOf(
+  root: number,
+  asked: ReadonlySet<number>,
+  processes: readonly RunningProcess[],
+): ReadonlySet<number> {
+  const tree = new Set(
+    processes
+      .filter(({ pid, group }) => pid === root || group === root || asked.has(pid))
+      .map(({ pid }) => pid),
+  );
+  // A set gives its loop what is added meanwhile, so this goes down to the last descendant.
+  for (const member of tree) {
+    for (const { pid, parent } of processes) if (parent === member) tree.add(pid);
+  }
+  return tree;
+}
+
+/** It may have ended by itself, or belong to another user and end with its parent. */
+function signal(pid: number, name: NodeJS.Signals): void {
+  try {
+    process.kill(pid, name);
+  } catch {}
+}
+
+/** Those that have ended but that nobody has asked about yet do not count. */
+async function runningProcesses(): Promise<readonly RunningProcess[]> {
+  const lines = process.platform === 'linux' ? await linuxProcesses() : await unixProcesses();
+  return lines.flatMap(([pid, state, parent, group]) =>
+    state?.startsWith('Z')
+      ? []
+      : [{ pid: Number(pid), parent: Number(parent), group: Number(group) }],
+  );
+}
+
+async function linuxProcesses(): Promise<readonly (readonly string[])[]> {
+  const pids = (await readdir('/proc')).filter(name => /^\d+$/.test(name));
+  const lines = await Promise.all(
+    pids.map(async pid => {
+      const status = await readFile(`/proc/${pid}/stat`, 'latin1').catch(() => '');
+      // The program's name stands in brackets and may hold anything, brackets too.
+      return [pid, ...status.slice(status.lastIndexOf(')') + 2).split(' ')];
+    }),
+  );
+  return lines.filter(line => line.length > 3);
+}
+
+async function unixProcesses(): Promise<readonly (readonly string[])[]> {
+  const { stdout } = await promisify(execFile)('ps', ['-A', '-o', 'pid=,stat=,ppid=,pgid=']);
+  return stdout
+    .trim()
+    .split('\n')
+    .map(line => line.trim().split(/\s+/));
+}
+
+async function endWindowsTree(pid: number): Promise<void> {
+  const system = process.env.SystemRoot ?? 'C:\\Windows';
+  const { code, complaints } = await runProgram({
+    program: win32.join(system, 'System32', 'taskkill.exe'),
+    args: ['/PID', String(pid), '/T', '/F'],
+  });
+  if (code !== 0 && code !== WINDOWS_HAS_NO_SUCH_PROCESS) throw new Error(complaints.trim());
+}

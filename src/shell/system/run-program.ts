@@ -1,0 +1,46 @@
+import { spawn } from 'node:child_process';
+import { win32 } from 'node:path';
+
+export interface ProgramCall {
+  readonly program: string;
+  readonly args: readonly string[];
+  /** Added to our own environment. */
+  readonly env?: Readonly<Record<string, string>>;
+  /** What the program reads from its standard input. */
+  readonly input?: string;
+}
+
+export interface ProgramEnd {
+  /** Null when a signal ended it. */
+  readonly code: number | null;
+  readonly complaints: string;
+}
+
+/** Fails only when the program cannot be started. */
+export function runProgram({ program, args, env, input }: ProgramCall): Promise<ProgramEnd> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, {
+      stdio: ['pipe', 'ignore', 'pipe'],
+      env: { ...process.env, ...env },
+    });
+    let complaints = '';
+    child.stderr.on('data', words => {
+      complaints += words;
+    });
+    // A program that has no use for its input may close it early.
+    child.stdin.on('error', () => {});
+    child.stdin.end(input);
+    child.on('error', reject);
+    child.on('close', code => resolve({ code, complaints }));
+  });
+}
+
+/** A fixed script finds its values in `$env:`, where nothing in them can be taken for code. */
+export function windowsScript(script: string, env: Readonly<Record<string, string>>): ProgramCall {
+  const system = process.env.SystemRoot ?? 'C:\\Windows';
+  return {
+    program: win32.join(system, 'System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe'),
+    args: ['-NoProfile', '-NonInteractive', '-WindowStyle', 'Hidden', '-Command', script],
+    env,
+  };
+}
