@@ -59,13 +59,22 @@ function installPrograms() {
     throw new Error(`Some programs are missing. Install them with:\n\n  sudo ${install}`);
   }
   console.log(`Installing ${packages.join(', ')}…`);
-  // A new machine has no package lists yet, and an old list names files that are gone.
-  for (const command of ['apt-get update', install]) runQuietly(command);
+  // A new machine has no package lists yet, and an old list names files that are gone. A source
+  // that cannot be read may be one that we don't need: only the installation itself must succeed.
+  const update = run('apt-get update');
+  const installation = run(install);
+  if (installation.status !== 0) {
+    throw new Error(`"${install}" failed:\n\n${update.complaints}${installation.complaints}`);
+  }
 }
 
 /** Each with the places where it may be: a path, or a name to look for on the PATH. */
 function neededPrograms() {
-  const programs = [{ package: browserPackage(), places: browserPlaces() }];
+  const programs = [];
+  // A browser that somebody chose is theirs to install.
+  if (!process.env.TARN_BROWSER) {
+    programs.push({ package: browserPackage(), places: browserPlaces() });
+  }
   if (process.platform !== 'linux') return programs;
   programs.push({ package: 'zenity', places: ['zenity'] });
   if (forTests || !process.env.DISPLAY) {
@@ -88,10 +97,9 @@ function browserPackage() {
   return /^ID=ubuntu$/m.test(textOf('/etc/os-release')) ? 'chromium-browser' : 'chromium';
 }
 
-/** Of this system: names for the PATH and full paths. */
 function browserPlaces() {
-  const programs = JSON.parse(textOf(join(root, 'src/shell/system/browser-programs.json')) || '{}');
-  return programs[process.platform] ?? ['chromium'];
+  const programs = readFileSync(join(root, 'src/shell/system/browser-programs.json'), 'utf8');
+  return JSON.parse(programs)[process.platform] ?? [];
 }
 
 function isInstalled(program) {
@@ -108,16 +116,15 @@ function isInstalled(program) {
   });
 }
 
-/** Package managers are talkative: their words are shown only when they failed. */
-function runQuietly(command) {
-  const [program, ...words] = command.split(' ');
-  const { status, stdout, stderr, error } = spawnSync(program, words, {
+/** Package managers are talkative: only what they complain about is kept. */
+function run(command) {
+  const { status, stderr, error } = spawnSync(command, {
+    shell: true,
     encoding: 'utf8',
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    maxBuffer: 64 * 1024 * 1024,
+    stdio: ['ignore', 'ignore', 'pipe'],
   });
-  if (status === 0) return;
-  throw new Error(`"${command}" failed:\n${error ? error.message : `${stdout}${stderr}`.trim()}`);
+  return { status, complaints: error?.message ?? stderr };
 }
 
 function textOf(file) {
