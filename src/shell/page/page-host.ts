@@ -1,1 +1,31 @@
-export {};
+/** Runs in every frame of the application's pages, in the bridge's world and before the bridge. */
+import type { PageHost } from '../../shared/page-host.ts';
+import type { HostSettings } from './messages.ts';
+import { parcelsAt } from './parcels.ts';
+import { ShellLine } from './shell-line.ts';
+import { WorldLink } from './world-link.ts';
+
+declare const shellSettings: HostSettings;
+declare global {
+  var pageHost: PageHost;
+}
+
+const { platform, bridgeArguments, parcelAddress, linkSecret } = shellSettings;
+const line = new ShellLine(parcelAddress === undefined ? undefined : parcelsAt(parcelAddress));
+const page = new WorldLink(linkSecret, 'bridge', url => {
+  void line.post({ kind: 'new-window', url: String(url) });
+});
+
+globalThis.pageHost = {
+  platform,
+  bridgeArguments,
+  send: (channel, payload) => {
+    line.post({ kind: 'send', channel, payload }).catch(reportError);
+  },
+  invoke: (channel, payload) => line.ask(channel, payload),
+  on: (channel, listener) => line.on(channel, listener),
+  pathOf: file => line.pathOf(file),
+  expose: (name, api) => {
+    page.callFirst(name, api);
+  },
+};

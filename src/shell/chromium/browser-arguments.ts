@@ -1,0 +1,74 @@
+import type { OsFamily } from '../shell.ts';
+
+export interface BrowserLaunch {
+  readonly os: OsFamily;
+  /** The browser's own folder. */
+  readonly folder: string;
+  /** Hosts below this domain lead to `port` on this computer. */
+  readonly domain: string;
+  readonly port: number;
+  readonly unseen: boolean;
+  /** The superuser cannot have the browser's sandbox. */
+  readonly superuser: boolean;
+  readonly firstPage: string;
+}
+
+/** What a browser does for people who surf, and an application's windows have no use for. */
+const QUIET = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-pings',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-save-password-bubble',
+  '--disable-search-engine-choice-screen',
+  '--disable-session-crashed-bubble',
+  '--hide-crash-restore-bubble',
+  // The windows keep no passwords, and opening the system's keyring may ask the user for one.
+  '--password-store=basic',
+  `--disable-features=${[
+    'AutofillServerCommunication',
+    'CertificateTransparencyComponentUpdater',
+    'GlobalMediaControls',
+    'InterestFeedContentSuggestions',
+    'MediaRouter',
+    'OptimizationHints',
+    'Translate',
+  ].join()}`,
+];
+
+const UNSEEN = [
+  '--headless=new',
+  '--screen-info={1920x1080}',
+  '--mute-audio',
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+];
+
+export function browserArguments(launch: BrowserLaunch): readonly string[] {
+  const { domain, port } = launch;
+  const toUs = [domain, `*.${domain}`].map(host => `MAP ${host}:80 127.0.0.1:${port}`);
+  return [
+    '--remote-debugging-pipe',
+    `--host-resolver-rules=${toUs.join()}`,
+    ...(launch.unseen ? UNSEEN : []),
+    ...windowArguments(launch),
+  ];
+}
+
+/** Also opens one more window in a browser that runs already. */
+export function windowArguments(launch: BrowserLaunch): readonly string[] {
+  return [
+    `--user-data-dir=${launch.folder}`,
+    ...QUIET,
+    ...(launch.os === 'linux' && !launch.unseen ? ['--ozone-platform=x11'] : []),
+    ...(launch.superuser ? ['--no-sandbox', '--test-type'] : []),
+    `--app=${launch.firstPage}`,
+  ];
+}

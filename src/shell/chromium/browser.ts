@@ -1,0 +1,108 @@
+/** A running browser that shows our windows, from its start to its end. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import type { Readable, Writable } from 'node:stream';
+import { endProcessTree } from '../system/process-tree.ts';
+import { type BrowserLaunch, browserArguments, windowArguments } from './browser-arguments.ts';
+import type { TargetInfo } from './protocol.ts';
+import { ProtocolConnection, type ProtocolSession } from './protocol-connection.ts';
+
+/** One page of the browser, in a window of its own. */
+export interface BrowserPage {
+  readonly targetId: string;
+  readonly session: ProtocolSession;
+}
+
+const PAGES = [{ type: 'page' }];
+
+export class Browser {
+  readonly protocol: ProtocolSession;
+  readonly firstPage: Promise<BrowserPage>;
+  /** Settles when the browser is gone, for whatever reason. */
+  readonly ended: Promise<void>;
+  readonly #program: string;
+  readonly #launch: BrowserLaunch;
+  readonly #process: ChildProcess;
+  readonly #connection: ProtocolConnection;
+  /** The pages that we have asked for, by the addresses that they open with. */
+  readonly #expected = new Map<string, PromiseWithResolvers<BrowserPage>>();
+
+  constructor(program: string, launch: BrowserLaunch) {
+    this.#program = program;
+    this.#launch = launch;
+    this.#process = spawn(program, browserArguments(launch), {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    });
+    const [, , , input, output] = this.#process.stdio;
+    this.#connection = new ProtocolConnection(input as Writable, output as Readable);
+    this.protocol = this.#connection.browser;
+    this.firstPage = this.#expect(launch.firstPage);
+    this.ended = once(this.#process, 'exit').then(
+      () => this.#failExpected(new Error('the browser has ended')),
+      error => this.#failExpected(error),
+    );
+    this.#followPages();
+  }
+
+  /** Opens one more window; the address must be one that no other window was opened with. */
+  async openPage(address: string): Promise<BrowserPage> {
+    const page = this.#expect(address);
+    if (this.#launch.unseen) {
+      await this.protocol.send('Target.createTarget', { url: address, newWindow: true });
+    } else {
+      // A second start hands its window to the browser that runs, and ends.
+      spawn(this.#program, windowArguments({ ...this.#launch, firstPage: address }), {
+        stdio: 'ignore',
+      }).on('error', error => this.#expected.get(address)?.reject(error));
+    }
+    return page;
+  }
+
+  closePage({ targetId }: BrowserPage): void {
+    this.protocol.tell('Target.closeTarget', { targetId });
+  }
+
+  async end(): Promise<void> {
+    const { pid } = this.#process;
+    if (pid !== undefined) await endProcessTree(pid);
+  }
+
+  #followPages(): void {
+    this.protocol.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      this.#welcome(targetInfo, this.#connection.session(sessionId));
+    });
+    this.protocol.tell('Target.setDiscoverTargets', { discover: true, filter: PAGES });
+    this.protocol.tell('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+      filter: PAGES,
+    });
+  }
+
+  /** Pages that nobody here has asked for go at once. */
+  #welcome({ targetId, url }: TargetInfo, session: ProtocolSession): void {
+    const page = { targetId, session };
+    const expected = this.#expected.get(url);
+    this.#expected.delete(url);
+    if (expected) {
+      expected.resolve(page);
+      return;
+    }
+    // The page that opened it stands still until it is let go.
+    session.tell('Runtime.runIfWaitingForDebugger');
+    this.closePage(page);
+  }
+
+  #expect(address: string): Promise<BrowserPage> {
+    const page = Promise.withResolvers<BrowserPage>();
+    // Whoever waits hears of a failure; while nobody does, it is none.
+    page.promise.catch(() => {});
+    this.#expected.set(address, page);
+    return page.promise;
+  }
+
+  #failExpected(error: Error): void {
+    for (const page of this.#expected.values()) page.reject(error);
+  }
+}

@@ -1,0 +1,143 @@
+/** The desktop shell on an installed browser of the Chromium family. */
+import { spawn } from 'node:child_process';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type {
+  DesktopShell,
+  OsFamily,
+  RequestHandler,
+  Screens,
+  StartOptions,
+  Theme,
+  WindowOptions,
+} from '../shell.ts';
+import { findBrowserProgram } from '../system/browser-program.ts';
+import { showErrorBox } from '../system/error-box.ts';
+import { dataFolder, standardFolder } from '../system/folders.ts';
+import { systemLocale } from '../system/locale.ts';
+import { openExternal } from '../system/open-external.ts';
+import { type HeldFolder, holdFolder } from '../system/single-instance.ts';
+import { Channels } from './channels.ts';
+import type { ChromiumWindow } from './chromium-window.ts';
+import { WindowEngine } from './window-engine.ts';
+
+export interface ChromiumShellOptions {
+  readonly applicationName: string;
+  readonly packaged: boolean;
+  /** The user's choice of a browser. */
+  readonly browserProgram?: string | undefined;
+  /** The folder with the shell's built page scripts. */
+  readonly windowScripts: string;
+}
+
+/** Nothing happens before `start`. */
+export function createChromiumShell(options: ChromiumShellOptions): ChromiumShell {
+  return new ChromiumShell(options);
+}
+
+export class ChromiumShell implements DesktopShell {
+  readonly os = osFamily();
+  readonly packaged: boolean;
+  readonly channels = new Channels();
+  readonly #options: ChromiumShellOptions;
+  #dataFolder: string;
+  #held: HeldFolder | null = null;
+  #engine: WindowEngine | undefined;
+
+  constructor(options: ChromiumShellOptions) {
+    this.#options = options;
+    this.packaged = options.packaged;
+    this.#dataFolder = dataFolder({ ...this.#places, name: options.applicationName });
+  }
+
+  get locale(): string {
+    return systemLocale({ os: this.os, env: process.env });
+  }
+
+  get windows(): readonly ChromiumWindow[] {
+    return this.#engine?.windows ?? [];
+  }
+
+  get dataFolder(): string {
+    return this.#dataFolder;
+  }
+
+  moveData(folder: string): void {
+    if (this.#engine || this.#held) throw new Error('the data folder is in use');
+    this.#dataFolder = folder;
+  }
+
+  standardFolder(name: string): string {
+    return standardFolder(this.#places, name);
+  }
+
+  async holdSingleInstance(onSecondStart: () => void): Promise<boolean> {
+    this.#held = await holdFolder(this.#dataFolder, onSecondStart);
+    return this.#held !== null;
+  }
+
+  start(start: StartOptions): void {
+    const { applicationName, browserProgram: setting, windowScripts: scripts } = this.#options;
+    this.#engine = new WindowEngine({
+      applicationName,
+      os: this.os,
+      program: () => findBrowserProgram({ os: this.os, env: process.env, setting }),
+      folder: join(this.#dataFolder, 'browser'),
+      scripts,
+      channels: this.channels,
+      start,
+    });
+  }
+
+  async stop(): Promise<void> {
+    await this.#engine?.stop();
+    await this.#held?.release();
+  }
+
+  relaunchAfterExit(): void {
+    process.once('exit', () => {
+      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+        detached: true,
+        stdio: 'inherit',
+      }).unref();
+    });
+  }
+
+  async openWindow(options: WindowOptions): Promise<ChromiumWindow> {
+    return this.#started.openWindow(options);
+  }
+
+  async screens(): Promise<Screens> {
+    return this.#started.screens();
+  }
+
+  setTheme(_theme: Theme): void {}
+
+  async isDark(): Promise<boolean> {
+    return false;
+  }
+
+  handleScheme(_name: string, _handler: RequestHandler): void {}
+
+  async showErrorBox(title: string, text: string): Promise<void> {
+    await showErrorBox(this.os, title, text);
+  }
+
+  async openExternal(url: string): Promise<void> {
+    await openExternal(this.os, url);
+  }
+
+  get #started(): WindowEngine {
+    if (!this.#engine) throw new Error('the shell has not been started');
+    return this.#engine;
+  }
+
+  get #places() {
+    return { os: this.os, env: process.env, home: homedir() };
+  }
+}
+
+function osFamily(): OsFamily {
+  const { platform } = process;
+  return platform === 'win32' || platform === 'darwin' ? platform : 'linux';
+}

@@ -1,0 +1,95 @@
+/** Our end of the line to the bridges of one page. */
+import { SerialQueue } from '../../shared/serial-queue.ts';
+import type { ParcelService } from '../page/envelope.ts';
+import { seal, unseal } from '../page/envelope.ts';
+import { type BridgeMessage, SHELL_FUNCTIONS, type ShellMessage } from '../page/messages.ts';
+import { type Packed, pack } from '../page/packing.ts';
+import type { PageFrame, PageFrames } from './page-frames.ts';
+import type { ProtocolSession } from './protocol-connection.ts';
+import { BRIDGE_WORLD } from './window-scripts.ts';
+
+export interface BridgeCall {
+  readonly message: BridgeMessage;
+  readonly frame: PageFrame;
+  /** The script context that the message came from. */
+  readonly context: number;
+}
+
+export class PageBridge {
+  readonly #session: ProtocolSession;
+  readonly #frames: PageFrames;
+  readonly #parcels: ParcelService;
+  readonly #onCall: (call: BridgeCall) => void;
+  readonly #order = new SerialQueue<'in' | 'out'>();
+  /** The main frame's bridge, while there is one that listens. */
+  #main: number | undefined;
+  /** What was sent to a page that has yet to come. */
+  #kept: Packed[] = [];
+
+  constructor(
+    session: ProtocolSession,
+    frames: PageFrames,
+    parcels: ParcelService,
+    onCall: (call: BridgeCall) => void,
+  ) {
+    this.#session = session;
+    this.#frames = frames;
+    this.#parcels = parcels;
+    this.#onCall = onCall;
+    for (const name of Object.values(SHELL_FUNCTIONS)) {
+      session.tell('Runtime.addBinding', { name, executionContextName: BRIDGE_WORLD });
+    }
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId: context }) => {
+      const frame = this.#frames.ofBridge(context);
+      if (!frame) return;
+      if (name === SHELL_FUNCTIONS.post) this.#receive(payload, frame, context);
+      else if (frame.main) this.#welcome(context);
+    });
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      if (executionContextId === this.#main) this.#main = undefined;
+    });
+    session.on('Runtime.executionContextsCleared', () => {
+      this.#main = undefined;
+    });
+  }
+
+  /** To the main frame, now or once its bridge runs. */
+  send(channel: string, payload: unknown): void {
+    const packed = pack({ kind: 'send', channel, payload } satisfies ShellMessage);
+    if (this.#main === undefined) this.#kept.push(packed);
+    else this.#deliver(packed, this.#main);
+  }
+
+  answer(context: number, message: ShellMessage): void {
+    this.#deliver(pack(message), context);
+  }
+
+  /** What waits for a page that will never come. */
+  forgetKept(): void {
+    this.#kept = [];
+  }
+
+  #welcome(context: number): void {
+    this.#main = context;
+    for (const packed of this.#kept.splice(0)) this.#deliver(packed, context);
+  }
+
+  #receive(envelope: string, frame: PageFrame, context: number): void {
+    this.#order
+      .run('in', async () => {
+        const message = (await unseal(envelope, this.#parcels)) as BridgeMessage;
+        this.#onCall({ message, frame, context });
+      })
+      .catch(error => console.error('a message of a page was lost', error));
+  }
+
+  #deliver(packed: Packed, context: number): void {
+    void this.#order.run('out', async () => {
+      this.#session.tell('Runtime.callFunctionOn', {
+        functionDeclaration: 'function(envelope) { shellDeliver(envelope) }',
+        executionContextId: context,
+        arguments: [{ value: await seal(packed, this.#parcels) }],
+      });
+    });
+  }
+}

@@ -1,0 +1,121 @@
+/** Where a window stands and in which state, kept current whoever changes it. */
+import { Emitter } from '../../shared/emitter.ts';
+import type { Rectangle, WindowEvent, WindowState } from '../shell.ts';
+import type { BrowserBounds } from './protocol.ts';
+import type { ProtocolSession } from './protocol-connection.ts';
+import type { WindowHolder } from './window-holder.ts';
+
+export type PlaceEvent = Extract<
+  WindowEvent['type'],
+  'resized' | 'moved' | 'maximized' | 'unmaximized' | 'focused' | 'blurred'
+>;
+
+const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
+
+export class WindowPlace {
+  readonly events = new Emitter<PlaceEvent>();
+  readonly #browser: ProtocolSession;
+  readonly #windowId: number;
+  readonly #holder: WindowHolder;
+  #reading: Promise<void> | undefined;
+  #readAgain = false;
+  #state: WindowState = {
+    bounds: NOWHERE,
+    normalBounds: NOWHERE,
+    maximized: false,
+    minimized: false,
+    fullScreen: false,
+    focused: false,
+    visible: false,
+  };
+
+  constructor(browser: ProtocolSession, windowId: number, holder: WindowHolder) {
+    this.#browser = browser;
+    this.#windowId = windowId;
+    this.#holder = holder;
+    holder.changed.subscribe(() => void this.read());
+  }
+
+  get state(): WindowState {
+    return this.#state;
+  }
+
+  async setBounds({ x, y, width, height }: Rectangle): Promise<void> {
+    const { maximized, minimized, fullScreen } = this.#state;
+    if (maximized || minimized || fullScreen) await this.#set({ windowState: 'normal' });
+    await this.#set({ left: x, top: y, width, height });
+  }
+
+  async setState(windowState: 'normal' | 'minimized' | 'maximized'): Promise<void> {
+    await this.#set({ windowState });
+  }
+
+  async show(): Promise<void> {
+    this.#state = { ...this.#state, visible: true };
+    await this.#holder.show();
+    await this.read();
+  }
+
+  async hide(): Promise<void> {
+    this.#state = { ...this.#state, visible: false };
+    await this.#holder.hide();
+    await this.read();
+  }
+
+  async activate(): Promise<void> {
+    await this.#holder.activate();
+    await this.read();
+  }
+
+  /** One reading at a time: a change during it leads to one more. */
+  read(): Promise<void> {
+    this.#readAgain = true;
+    this.#reading ??= this.#readUntilCurrent().finally(() => {
+      this.#reading = undefined;
+    });
+    return this.#reading;
+  }
+
+  async #set(bounds: BrowserBounds): Promise<void> {
+    await this.#browser.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
+    await this.read();
+  }
+
+  async #readUntilCurrent(): Promise<void> {
+    while (this.#readAgain) {
+      this.#readAgain = false;
+      const [{ bounds }, focused] = await Promise.all([
+        this.#browser.send('Browser.getWindowBounds', { windowId: this.#windowId }),
+        this.#holder.focused,
+      ]);
+      this.#update(bounds, focused);
+    }
+  }
+
+  #update(read: BrowserBounds, focused: boolean): void {
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState } = read;
+    const bounds = { x, y, width, height };
+    const before = this.#state;
+    const now: WindowState = {
+      bounds,
+      normalBounds: windowState === 'normal' ? bounds : before.normalBounds,
+      maximized: windowState === 'maximized',
+      minimized: windowState === 'minimized',
+      fullScreen: windowState === 'fullscreen',
+      focused,
+      visible: before.visible,
+    };
+    this.#state = now;
+    for (const event of changesBetween(before, now)) this.events.emit(event);
+  }
+}
+
+function changesBetween(before: WindowState, now: WindowState): readonly PlaceEvent[] {
+  const changes: PlaceEvent[] = [];
+  const [old, bounds] = [before.bounds, now.bounds];
+  if (old.width !== bounds.width || old.height !== bounds.height) changes.push('resized');
+  if (old.x !== bounds.x || old.y !== bounds.y) changes.push('moved');
+  if (before.maximized !== now.maximized) changes.push(now.maximized ? 'maximized' : 'unmaximized');
+  if (before.focused !== now.focused) changes.push(now.focused ? 'focused' : 'blurred');
+  return changes;
+}

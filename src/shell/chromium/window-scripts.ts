@@ -1,0 +1,58 @@
+/** The scripts that run in a page before its own. */
+import { randomUUID } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type HostSettings, SHELL_FUNCTIONS } from '../page/messages.ts';
+import type { ProtocolSession } from './protocol-connection.ts';
+
+/** The world of its own that the bridge runs in. */
+export const BRIDGE_WORLD = 'bridge';
+
+export interface WindowScripts {
+  readonly pageWorld: string;
+  readonly pageHost: string;
+}
+
+export async function readWindowScripts(folder: string): Promise<WindowScripts> {
+  const [pageWorld, pageHost] = await Promise.all(
+    ['page-world.js', 'page-host.js'].map(name => readFile(join(folder, name), 'utf8')),
+  );
+  return { pageWorld: pageWorld ?? '', pageHost: pageHost ?? '' };
+}
+
+export interface Installation {
+  readonly scripts: WindowScripts;
+  readonly bridge: string;
+  /** Pages of other origins get none of it. */
+  readonly origin: string;
+  readonly settings: Omit<HostSettings, 'linkSecret'>;
+}
+
+/** Gives the function that takes them out again, for the documents that come after. */
+export async function installScripts(
+  session: ProtocolSession,
+  { scripts, bridge, origin, settings }: Installation,
+): Promise<() => Promise<void>> {
+  const known: HostSettings = { ...settings, linkSecret: randomUUID() };
+  const inOurPages = (
+    ...parts: readonly string[]
+  ) => `if (self.origin === ${JSON.stringify(origin)}) {
+    const shellSettings = ${JSON.stringify(known)};
+    ${parts.map(part => `(() => {${part}\n})();`).join('\n')}
+  }`;
+  // The page's side stands first, for the bridge to reach.
+  const installed = await Promise.all([
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: inOurPages(scripts.pageWorld),
+    }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: inOurPages(scripts.pageHost, bridge, `${SHELL_FUNCTIONS.ready}('')`),
+      worldName: BRIDGE_WORLD,
+    }),
+  ]);
+  return async () => {
+    for (const { identifier } of installed) {
+      await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier });
+    }
+  };
+}

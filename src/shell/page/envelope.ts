@@ -1,0 +1,66 @@
+/**
+ * A packed value as one text. Its byte arrays stand in it while they are small; large ones go as a
+ * parcel over HTTP, which is many times faster, and only its name stands here.
+ */
+import { type Packed, unpack } from './packing.ts';
+
+/** Hands byte arrays over beside the messages. Each parcel can be taken once. */
+export interface ParcelService {
+  leave(parts: readonly Uint8Array[]): Promise<string>;
+  take(parcel: string): Promise<Uint8Array>;
+}
+
+interface InlineBytes {
+  readonly inline: readonly string[];
+}
+
+interface Parcel {
+  readonly parcel: string;
+  readonly sizes: readonly number[];
+}
+
+const PARCEL_FROM_BYTES = 65_536;
+/** `String.fromCharCode` takes its arguments on the stack. */
+const CHUNK = 0x8000;
+
+/** Without a parcel service everything stands in the text. */
+export async function seal({ text, bytes }: Packed, parcels?: ParcelService): Promise<string> {
+  if (bytes.length === 0) return `\n${text}`;
+  const sizes = bytes.map(part => part.length);
+  const large = sizes.reduce((sum, size) => sum + size) >= PARCEL_FROM_BYTES;
+  const head: InlineBytes | Parcel =
+    parcels && large
+      ? { parcel: await parcels.leave(bytes), sizes }
+      : { inline: bytes.map(toBase64) };
+  return `${JSON.stringify(head)}\n${text}`;
+}
+
+export async function unseal(envelope: string, parcels?: ParcelService): Promise<unknown> {
+  const end = envelope.indexOf('\n');
+  const text = envelope.slice(end + 1);
+  if (end === 0) return unpack({ text, bytes: [] });
+  const head: InlineBytes | Parcel = JSON.parse(envelope.slice(0, end));
+  if ('inline' in head) return unpack({ text, bytes: head.inline.map(fromBase64) });
+  if (!parcels) throw new Error('a parcel came where none can be taken');
+  return unpack({ text, bytes: split(await parcels.take(head.parcel), head.sizes) });
+}
+
+function split(whole: Uint8Array, sizes: readonly number[]): readonly Uint8Array[] {
+  let from = 0;
+  return sizes.map(size => {
+    from += size;
+    return whole.subarray(from - size, from);
+  });
+}
+
+function toBase64(bytes: Uint8Array): string {
+  let text = '';
+  for (let from = 0; from < bytes.length; from += CHUNK) {
+    text += String.fromCharCode(...bytes.subarray(from, from + CHUNK));
+  }
+  return btoa(text);
+}
+
+function fromBase64(text: string): Uint8Array {
+  return Uint8Array.from(atob(text), character => character.charCodeAt(0));
+}

@@ -1,0 +1,35 @@
+/** What a bridge and the shell say to each other, over a road that the page cannot use. */
+export type BridgeMessage =
+  | { readonly kind: 'send'; readonly channel: string; readonly payload: unknown }
+  | {
+      readonly kind: 'ask';
+      readonly id: number;
+      readonly channel: string;
+      readonly payload: unknown;
+    }
+  /** Where is the file that waits under this number? */
+  | { readonly kind: 'locate'; readonly id: number }
+  /** The page wants an address in a window of its own. */
+  | { readonly kind: 'new-window'; readonly url: string };
+
+export type ShellMessage =
+  | { readonly kind: 'send'; readonly channel: string; readonly payload: unknown }
+  | { readonly kind: 'answer'; readonly id: number; readonly value: unknown }
+  | { readonly kind: 'failure'; readonly id: number; readonly message: string };
+
+/** The functions that the browser gives to the bridge's world. */
+export const SHELL_FUNCTIONS = {
+  post: 'shellPost',
+  /** The bridge's scripts have run; from now on it hears the shell. */
+  ready: 'shellReady',
+} as const;
+
+/** What the shell tells its scripts in a page; they find it as the global `shellSettings`. */
+export interface HostSettings {
+  readonly platform: string;
+  readonly bridgeArguments: readonly string[];
+  /** Where byte arrays are left and taken; absent where the page cannot reach us over HTTP. */
+  readonly parcelAddress?: string;
+  /** Known to the two scripts of a document and not to its page. */
+  readonly linkSecret: string;
+}
