@@ -37,7 +37,7 @@ function macLocale(): string {
 
 /** Of names such as "ru_RU.UTF-8" or "de_DE@euro". "C" and "POSIX" name no language. */
 function languageTag(locale: string): string | undefined {
-  const name = /^[a-z]{2,3}(?:[_-][a-z0-9]+)*/i.exec(locale)?.[0].replaceAll('_', '-');
+  const name = /^[a-z]{2,3}(?![a-z])(?:[_-][a-z0-9]+)*/i.exec(locale)?.[0].replaceAll('_', '-');
   try {
     return name === undefined ? undefined : Intl.getCanonicalLocales(name)[0];
   } catch {

@@ -6,9 +6,9 @@ import { type ProgramCall, windowsScript } from './run-program.ts';
 const STARTED_AFTER_MS = 5000;
 
 /** Opens an address in the program that the system has for it. Fails when that program fails. */
-export function openExternal(os: OsFamily, url: string): Promise<void> {
+export async function openExternal(os: OsFamily, url: string): Promise<void> {
   const { program, args, env } = openerCall(os, new URL(url).href);
-  return new Promise((resolve, reject) => {
+  await new Promise<void>((resolve, reject) => {
     const child = spawn(program, args, {
       stdio: 'ignore',
       env: { ...process.env, ...env },

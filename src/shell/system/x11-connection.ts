@@ -48,6 +48,8 @@ export class X11Connection {
     if (screen === undefined) throw new Error('the X server has no screen');
     this.root = screen.root;
     this.#client = display.client;
+    // The package lets all connections share one table, but each server has numbers of its own.
+    this.#client.atoms = {};
     this.#client.on('event', event => this.events.emit(event));
     this.#client.on('end', () => this.#lose(new Error('the X server ended the connection')));
     this.#client.on('error', error => {

@@ -39,7 +39,7 @@ export async function searchWindow(
       if (name === 'PropertyNotify' && atom === connection.atom('WM_CLASS')) void look(wid);
     });
     connection.listen(connection.root, eventMask.SubstructureNotify);
-    (await presentWindows(connection)).forEach(watch);
+    presentWindows(connection).then(windows => windows.forEach(watch), found.reject);
     return await found.promise;
   } finally {
     clearTimeout(limit);

@@ -55,7 +55,6 @@ export class X11Window {
   readonly #stopListening: () => void;
   #lastStep: Promise<void> = Promise.resolve();
   #hidden: 'no' | 'withdrawn' | 'sheltered' = 'no';
-  #sizeStates: readonly number[] = [];
 
   constructor(connection: X11Connection, shelter: number, id: number) {
     this.id = id;
@@ -66,7 +65,6 @@ export class X11Window {
       if (event.wid === id) this.#onEvent(event).catch(error => connection.report(error));
     });
     connection.listen(id, WINDOW_EVENTS);
-    void this.#inOrder(() => this.#readSizeStates());
   }
 
   /** For good, also when its program asks for a frame again. */
@@ -98,7 +96,7 @@ export class X11Window {
       if (this.#hidden !== 'no') return;
       if (await this.#isManaged()) {
         this.#hidden = 'withdrawn';
-        this.#keepSizeStates();
+        await this.#keepSizeStates();
         const released = this.#untilManaged(false);
         this.#withdraw();
         await released;
@@ -154,7 +152,6 @@ export class X11Window {
       if (managed && this.#hidden !== 'no') this.#withdraw();
       this.#managed.emit(managed);
     } else if (atom === this.#connection.atom('_NET_WM_STATE')) {
-      if (this.#hidden === 'no') await this.#readSizeStates();
       this.changed.emit();
     }
     await this.#properties.onChange(atom);
@@ -203,16 +200,13 @@ export class X11Window {
     this.#connection.send(client => client.ReparentWindow(this.id, parent, destX, destY));
   }
 
-  async #readSizeStates(): Promise<void> {
-    const states = await this.#connection.readNumbers(this.id, '_NET_WM_STATE');
-    const sizeStates = SIZE_STATES.map(name => this.#connection.atom(name));
-    this.#sizeStates = states.filter(state => sizeStates.includes(state));
-  }
-
   /** Window managers forget the state of a window that they let go, and its program would follow. */
-  #keepSizeStates(): void {
-    if (this.#sizeStates.length === 0) return;
-    const data = bytesOf(this.#sizeStates);
-    this.#properties.keep({ name: '_NET_WM_STATE', type: 'ATOM', format: 32, data });
+  async #keepSizeStates(): Promise<void> {
+    const states = await this.#connection.readNumbers(this.id, '_NET_WM_STATE');
+    const kept = SIZE_STATES.map(name => this.#connection.atom(name)).filter(state =>
+      states.includes(state),
+    );
+    if (kept.length === 0) return;
+    this.#properties.keep({ name: '_NET_WM_STATE', type: 'ATOM', format: 32, data: bytesOf(kept) });
   }
 }

@@ -60,6 +60,8 @@ declare module 'x11' {
   }
 
   export interface XClient {
+    /** Numbers already learned, by name. */
+    atoms: Readonly<Record<string, number>>;
     on(event: 'event', listener: (event: XEvent) => void): void;
     on(event: 'error', listener: (error: Error & { readonly error?: number }) => void): void;
     on(event: 'end', listener: () => void): void;

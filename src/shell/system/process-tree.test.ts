@@ -1,0 +1,36 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { expect, test } from 'vitest';
+import { endProcessTree } from './process-tree.ts';
+
+test('nothing is left of a tree that is deaf to requests, whose parts went their own way', async () => {
+  const seconds = `60.${process.pid}`;
+  const script = `
+    trap '' TERM
+    setsid sh -c 'sleep ${seconds}; true' &
+    (sleep ${seconds} &)
+    echo ready
+    sleep ${seconds}`;
+  const tree = spawn('sh', ['-c', script], { detached: true, stdio: ['ignore', 'pipe', 'ignore'] });
+  await once(tree.stdout, 'data');
+  await expect.poll(() => sleepers(seconds)).toBe(3);
+
+  await endProcessTree(Number(tree.pid));
+  expect(sleepers(seconds)).toBe(0);
+}, 15_000);
+
+test('a tree that obeys ends at once', async () => {
+  const child = spawn('sh', ['-c', 'sleep 1000; true']);
+  const start = Date.now();
+  await endProcessTree(Number(child.pid));
+  expect(Date.now() - start).toBeLessThan(1500);
+});
+
+test.each([0, -1, 1, Number.NaN])('%d, which would mean many processes, is refused', async pid => {
+  await expect(endProcessTree(pid)).rejects.toThrow('no process');
+});
+
+function sleepers(seconds: string): number {
+  const lines = execFileSync('ps', ['-A', '-o', 'args='], { encoding: 'utf8' }).split('\n');
+  return lines.filter(line => line === `sleep ${seconds}`).length;
+}
