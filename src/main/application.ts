@@ -1,0 +1,134 @@
+/** The running application: its windows, its core and its one end. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { APPLICATION_NAME } from '../shared/build-settings.ts';
+import { contentSecurityPolicy } from '../shared/csp.ts';
+import { messageOf } from '../shared/message-of.ts';
+import type { DesktopShell } from '../shell/shell.ts';
+import { applicationFolder } from './application-build.ts';
+import type { Core } from './core/core.ts';
+import type { DevelopmentSwitches } from './development-switches.ts';
+import { log, logFlushed } from './services/log.ts';
+import { ASKABLE_PERMISSIONS } from './window-security.ts';
+import type { AppWindows } from './windows.ts';
+
+const LOAD_FAILURE_HEADING = {
+  'startup failed': {
+    ru: 'Tarn Verdal не может запуститься:',
+    en: 'Tarn Verdal could not start:',
+  },
+  'window load failed': {
+    ru: 'Не удалось открыть окно:',
+    en: 'Could not open the window:',
+  },
+};
+
+export class Application {
+  readonly #shell: DesktopShell;
+  readonly #switches: DevelopmentSwitches;
+  #windows: AppWindows | undefined;
+  #core: Core | undefined;
+  #ending = false;
+
+  constructor(shell: DesktopShell, switches: DevelopmentSwitches) {
+    this.#shell = shell;
+    this.#switches = switches;
+  }
+
+  /**
+   * Opens the first window once every service stands; the shell gets ready meanwhile. Where the
+   * application runs already, that one shows its window and this process ends.
+   */
+  async start(): Promise<void> {
+    try {
+      if (!(await this.#shell.holdSingleInstance(() => this.#showAgain()))) {
+        log('start: the application runs already and shows its window');
+        process.exit(0);
+      }
+      this.#startShell();
+      this.#windows = await this.#prepareWindows();
+      if (!this.#switches.mock) this.#core = await this.#buildCore(this.#windows);
+      await this.#windows.createWindow();
+    } catch (error) {
+      await this.#startupFailed(error);
+    }
+  }
+
+  /** Closes the services in their order, then the windows. Asked again meanwhile, it goes on. */
+  async quit(reason: string): Promise<void> {
+    if (this.#ending) return;
+    this.#ending = true;
+    log(`quit: ${reason}`);
+    await this.#end(0);
+  }
+
+  /** Before there is a window it comes anyway, and after the last one nothing is left to show. */
+  async #showAgain(): Promise<void> {
+    if (this.#windows?.main) await this.#windows.showWindow();
+  }
+
+  #startShell(): void {
+    const { background, devUrl, devNonce } = this.#switches;
+    const policy = contentSecurityPolicy({ devServer: devUrl, nonce: devNonce });
+    const ownPages = devUrl ?? 'file://';
+    this.#shell.start({
+      unseen: background,
+      permissions: ASKABLE_PERMISSIONS,
+      pageHeaders: url => (url.startsWith(ownPages) ? { 'Content-Security-Policy': policy } : {}),
+    });
+  }
+
+  async #prepareWindows(): Promise<AppWindows> {
+    const { AppWindows } = await import('./windows.ts');
+    const { registerWindowIpc } = await import('./window-channels.ts');
+    const windows = new AppWindows({
+      shell: this.#shell,
+      switches: this.#switches,
+      entry: {
+        devUrl: this.#switches.devUrl ?? null,
+        file: join(applicationFolder, 'dist/renderer/index.html'),
+      },
+      bridgeScript: readFileSync(join(applicationFolder, 'dist/window/bridge.js'), 'utf8'),
+      stateFile: join(this.#shell.dataFolder, 'window-state.json'),
+      onLoadFailure: (error, last) =>
+        last ? this.#startupFailed(error) : this.#showLoadFailure('window load failed', error),
+      onLastClosed: () => this.quit('the last window was closed'),
+    });
+    registerWindowIpc(this.#shell, windows, this.#switches.noBrowser);
+    return windows;
+  }
+
+  async #buildCore(windows: AppWindows): Promise<Core> {
+    const { createMainApp } = await import('./desktop-platform.ts');
+    return createMainApp({
+      shell: this.#shell,
+      windows,
+      quit: () => this.quit('restart'),
+    });
+  }
+
+  async #startupFailed(error: unknown): Promise<void> {
+    if (this.#ending) return;
+    this.#ending = true;
+    await Promise.allSettled([this.#shell.stop(), this.#showLoadFailure('startup failed', error)]);
+    await this.#end(1);
+  }
+
+  async #showLoadFailure(kind: keyof typeof LOAD_FAILURE_HEADING, error: unknown): Promise<void> {
+    log(`${kind}: ${messageOf(error)}`);
+    const language = /^ru(-|$)/i.test(this.#shell.locale) ? 'ru' : 'en';
+    const heading = LOAD_FAILURE_HEADING[kind][language];
+    await this.#shell.showErrorBox(APPLICATION_NAME, `${heading}\n${messageOf(error)}`);
+  }
+
+  async #end(exitCode: number): Promise<never> {
+    try {
+      await this.#core?.shutdown();
+    } catch (error) {
+      log(`shutdown failed: ${messageOf(error)}`);
+    }
+    await this.#shell.stop().catch(error => log(`shell: stop failed: ${messageOf(error)}`));
+    await logFlushed();
+    process.exit(exitCode);
+  }
+}

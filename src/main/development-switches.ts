@@ -1,0 +1,32 @@
+/** What a developer or a test can change from outside; an installed build ignores all of it. */
+export interface DevelopmentSwitches {
+  /** The address of a development server that serves the page. */
+  readonly devUrl: string | undefined;
+  /** A script nonce that the policy admits, for that server's own scripts. */
+  readonly devNonce: string | undefined;
+  /** No core: the page brings its own answers. */
+  readonly mock: boolean;
+  /** Links count as opened and open nothing. */
+  readonly noBrowser: boolean;
+  /** Nothing appears on the screen. */
+  readonly background: boolean;
+  readonly startHash: string | undefined;
+  readonly fast: boolean;
+}
+
+export function developmentSwitches(
+  environment: NodeJS.ProcessEnv,
+  packaged: boolean,
+): DevelopmentSwitches {
+  const value = (name: string) => (packaged ? undefined : environment[name] || undefined);
+  const devUrl = value('TARN_VERDAL_DEV_URL');
+  return {
+    devUrl,
+    devNonce: devUrl && value('TARN_VERDAL_DEV_NONCE'),
+    mock: value('TARN_VERDAL_MOCK') !== undefined,
+    noBrowser: value('TARN_VERDAL_NO_BROWSER') !== undefined,
+    background: value('TARN_VERDAL_BACKGROUND') !== undefined,
+    startHash: value('TARN_VERDAL_START_HASH'),
+    fast: value('TARN_VERDAL_FAST') !== undefined,
+  };
+}

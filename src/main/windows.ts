@@ -1,0 +1,178 @@
+/** The application's windows: how each one opens, loads its page, is shown and goes. */
+import { pathToFileURL } from 'node:url';
+import { APPLICATION_NAME } from '../shared/build-settings.ts';
+import { IPC, MOCK_PRELOAD_ARGUMENT, type WindowStateMessage } from '../shared/ipc.ts';
+import { messageOf } from '../shared/message-of.ts';
+import type { DesktopShell, MessageSender, ShellWindow, WindowEvent } from '../shell/shell.ts';
+import type { DevelopmentSwitches } from './development-switches.ts';
+import { log } from './services/log.ts';
+import { MIN_WINDOW_SIZE, placeWindow, settleBounds } from './window-placement.ts';
+import { type AppEntry, guardAppWindow, isTrustedSender } from './window-security.ts';
+import { readSavedWindow, trackWindowState } from './window-state.ts';
+
+/** The canvas colours of the two themes, shown until the page draws. */
+const DARK_CANVAS = '#111214';
+const LIGHT_CANVAS = '#f8f8f8';
+const CONSOLE_TEXT_MAX = 500;
+
+export interface AppWindowsOptions {
+  readonly shell: DesktopShell;
+  readonly entry: AppEntry;
+  readonly switches: DevelopmentSwitches;
+  readonly bridgeScript: string;
+  /** Remembers where the windows stand. */
+  readonly stateFile: string;
+  /** A window's page could not be loaded and the window is gone; `last` when no other is left. */
+  readonly onLoadFailure: (error: unknown, last: boolean) => void;
+  readonly onLastClosed: () => void;
+}
+
+export class AppWindows {
+  readonly #options: AppWindowsOptions;
+  readonly #live = new Set<ShellWindow>();
+  /** To be maximised when first shown. */
+  readonly #pendingMaximize = new WeakSet<ShellWindow>();
+  #main: ShellWindow | undefined;
+
+  constructor(options: AppWindowsOptions) {
+    this.#options = options;
+  }
+
+  get all(): readonly ShellWindow[] {
+    return [...this.#live];
+  }
+
+  /** The window focused last: the one that menus, a second start and dialogs mean. */
+  get main(): ShellWindow | undefined {
+    return this.#main;
+  }
+
+  /** The window whose page truly sent a message; nothing for frames inside it and other pages. */
+  senderOf(sender: MessageSender): ShellWindow | undefined {
+    const { entry, shell } = this.#options;
+    const trusted = this.#live.has(sender.window) && isTrustedSender(sender, entry, shell.os);
+    return trusted ? sender.window : undefined;
+  }
+
+  broadcast(channel: string, payload: unknown): void {
+    for (const window of this.#live) {
+      try {
+        window.send(channel, payload);
+      } catch (error) {
+        log(`window broadcast ${channel}: ${error}`);
+      }
+    }
+  }
+
+  async createWindow(): Promise<ShellWindow> {
+    const { shell, entry, switches, bridgeScript, stateFile } = this.#options;
+    const [screens, dark] = await Promise.all([shell.screens(), shell.isDark()]);
+    const { bounds, maximized } = placeWindow(readSavedWindow(stateFile), screens);
+    const window = await shell.openWindow({
+      title: APPLICATION_NAME,
+      bounds,
+      minimumWidth: Math.min(MIN_WINDOW_SIZE.width, bounds.width),
+      minimumHeight: Math.min(MIN_WINDOW_SIZE.height, bounds.height),
+      backgroundColor: dark ? DARK_CANVAS : LIGHT_CANVAS,
+      bridge: { script: bridgeScript, arguments: switches.mock ? [MOCK_PRELOAD_ARGUMENT] : [] },
+      ...guardAppWindow(entry, shell.os, url => this.#openExternal(url)),
+      mayClose: () => true,
+    });
+    this.#live.add(window);
+    this.#main ??= window;
+    if (maximized) this.#pendingMaximize.add(window);
+    window.events.subscribe(event => this.#follow(window, event));
+    window.events.subscribe(logPage);
+    await settleBounds(window, bounds);
+    trackWindowState(window, stateFile, () => this.#pendingMaximize.has(window));
+    window.load(pageAddress(entry, switches)).catch(error => this.#loadFailed(window, error));
+    return window;
+  }
+
+  async showWindow(): Promise<ShellWindow> {
+    const window = this.#main ?? (await this.createWindow());
+    if (window.state.minimized) window.restore();
+    this.#showRestored(window);
+    window.focus();
+    return window;
+  }
+
+  async openSettings(): Promise<void> {
+    (await this.showWindow()).send(IPC.windowOpenSettings);
+  }
+
+  async sendCommand(command: string): Promise<void> {
+    (await this.showWindow()).send(IPC.windowCommand, command);
+  }
+
+  #follow(window: ShellWindow, { type }: WindowEvent): void {
+    switch (type) {
+      case 'ready-to-show':
+        this.#showRestored(window);
+        break;
+      case 'focused':
+        this.#main = window;
+        window.send(IPC.windowStateChanged, windowState(window));
+        break;
+      case 'maximized':
+      case 'unmaximized':
+      case 'blurred':
+        window.send(IPC.windowStateChanged, windowState(window));
+        break;
+      case 'closed':
+        this.#live.delete(window);
+        if (this.#main === window) this.#main = this.all[0];
+        if (this.#live.size === 0) this.#options.onLastClosed();
+    }
+  }
+
+  #showRestored(window: ShellWindow): void {
+    if (this.#pendingMaximize.delete(window)) window.maximize();
+    window.show();
+  }
+
+  #loadFailed(window: ShellWindow, error: unknown): void {
+    if (window.closed) return;
+    const last = this.#live.size === 1;
+    this.#options.onLoadFailure(error, last);
+    if (!last) window.destroy();
+  }
+
+  #openExternal(url: string): void {
+    this.#options.shell
+      .openExternal(url)
+      .catch(error => log(`open external failed: ${messageOf(error)}`));
+  }
+}
+
+export function windowState(window: ShellWindow): WindowStateMessage {
+  const { maximized, focused } = window.state;
+  return { maximized, focused };
+}
+
+function pageAddress(entry: AppEntry, switches: DevelopmentSwitches): string {
+  const url = new URL(entry.devUrl ?? pathToFileURL(entry.file));
+  if (switches.fast) url.searchParams.set('fast', '1');
+  if (switches.mock) url.searchParams.set('mock', '1');
+  if (switches.startHash) url.hash = switches.startHash;
+  return url.href;
+}
+
+function logPage(event: WindowEvent): void {
+  switch (event.type) {
+    case 'loaded':
+      log('renderer: loaded');
+      break;
+    case 'load-failed':
+      log(`renderer: load failed ${event.code} ${event.description}`);
+      break;
+    case 'page-gone':
+      log(`renderer: gone (${event.reason}, exit ${event.exitCode})`);
+      break;
+    case 'bridge-failed':
+      log(`renderer: ${event.message}`);
+      break;
+    case 'console-error':
+      log(`renderer console: ${event.text.slice(0, CONSOLE_TEXT_MAX)}`);
+  }
+}
