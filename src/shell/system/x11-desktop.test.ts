@@ -51,6 +51,7 @@ afterAll(async () => {
 
 test('a new window draws without anything on the screen, then stands there without a frame', async () => {
   xdotool('search', '--sync', '--name', '^drawn');
+  expect(await observer.readNumbers(observer.root, '_NET_CLIENT_LIST')).toEqual([]);
   expect(appeared).toEqual([]);
 
   void window.show();
