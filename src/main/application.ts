@@ -45,7 +45,7 @@ export class Application {
         log('start: the application runs already and shows its window');
         process.exit(0);
       }
-      this.#startShell();
+      await this.#startShell();
       this.#windows = await this.#prepareWindows();
       if (!this.#switches.mock) this.#core = await this.#buildCore(this.#windows);
       await this.#windows.createWindow();
@@ -67,11 +67,11 @@ export class Application {
     if (this.#windows?.main) await this.#windows.showWindow();
   }
 
-  #startShell(): void {
+  async #startShell(): Promise<void> {
     const { background, devUrl, devNonce } = this.#switches;
     const policy = contentSecurityPolicy({ devServer: devUrl, nonce: devNonce });
     const ownPages = devUrl ?? 'file://';
-    this.#shell.start({
+    await this.#shell.start({
       unseen: background,
       permissions: ASKABLE_PERMISSIONS,
       pageHeaders: url => (url.startsWith(ownPages) ? { 'Content-Security-Policy': policy } : {}),

@@ -25,10 +25,10 @@ export interface DesktopShell {
    */
   holdSingleInstance(onSecondStart: () => void): Promise<boolean>;
   /**
-   * Starts what windows need, in the background, so that the first window opens sooner. Failures
-   * reach whoever opens a window.
+   * Starts what windows need, in the background, so that the first window opens sooner. Settles as
+   * soon as that goes on without this thread. Failures reach whoever opens a window.
    */
-  start(options: StartOptions): void;
+  start(options: StartOptions): Promise<void>;
   /** Closes every window without asking and ends all that the shell started. */
   stop(): Promise<void>;
   /** Starts this program again, with the same command line, once this process has ended. */

@@ -76,7 +76,7 @@ export class ChromiumShell implements DesktopShell {
     return this.#held !== null;
   }
 
-  start(start: StartOptions): void {
+  async start(start: StartOptions): Promise<void> {
     const { applicationName, browserProgram: setting, windowScripts: scripts } = this.#options;
     this.#engine = new WindowEngine({
       applicationName,
@@ -87,6 +87,7 @@ export class ChromiumShell implements DesktopShell {
       channels: this.channels,
       start,
     });
+    await this.#engine.launched();
   }
 
   async stop(): Promise<void> {

@@ -41,6 +41,11 @@ export class WindowEngine {
     for (const promise of [this.#scripts, this.#browser]) promise.catch(() => {});
   }
 
+  /** Settles once the browser's process has been started, or could not be. */
+  async launched(): Promise<void> {
+    await this.#browser.catch(() => {});
+  }
+
   get windows(): readonly ChromiumWindow[] {
     return [...this.#windows];
   }
