@@ -15,10 +15,16 @@ const needsDisplay =
 if (needsDisplay) console.log('There is no display here: the window opens on a virtual one.');
 const display = needsDisplay ? await startVirtualDisplay() : undefined;
 
-const main = join(import.meta.dirname, '../src/main/main.ts');
+const root = join(import.meta.dirname, '..');
+const main = join(root, 'src/main/main.ts');
 const application = spawn(process.execPath, [main, ...process.argv.slice(2)], {
   stdio: 'inherit',
-  env: display ? { ...process.env, DISPLAY: display.display } : process.env,
+  env: {
+    ...process.env,
+    ...(display && { DISPLAY: display.display }),
+    // The first file of a process comes from its cache only when that is on from the beginning.
+    NODE_COMPILE_CACHE: join(root, 'dist/code-cache'),
+  },
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => application.kill(signal));
