@@ -32,6 +32,10 @@ export class PageAddresses {
     return folder && origin ? folder + url.slice(origin.length + 1) : url;
   }
 
+  isOurs(address: string): boolean {
+    return this.#folders.has(URL.parse(address)?.host ?? '');
+  }
+
   /** The folder behind a host, as a path. */
   folderOf(host: string): string | undefined {
     const folder = this.#folders.get(host);

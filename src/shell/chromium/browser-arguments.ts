@@ -10,7 +10,6 @@ export interface BrowserLaunch {
   readonly unseen: boolean;
   /** The superuser cannot have the browser's sandbox. */
   readonly superuser: boolean;
-  readonly firstPage: string;
 }
 
 /** What a browser does for people who surf, and an application's windows have no use for. */
@@ -51,24 +50,24 @@ const UNSEEN = [
   '--disable-renderer-backgrounding',
 ];
 
-export function browserArguments(launch: BrowserLaunch): readonly string[] {
+export function browserArguments(launch: BrowserLaunch, firstPage: string): readonly string[] {
   const { domain, port } = launch;
   const toUs = [domain, `*.${domain}`].map(host => `MAP ${host}:80 127.0.0.1:${port}`);
   return [
     '--remote-debugging-pipe',
     `--host-resolver-rules=${toUs.join()}`,
     ...(launch.unseen ? UNSEEN : []),
-    ...windowArguments(launch),
+    ...windowArguments(launch, firstPage),
   ];
 }
 
 /** Also opens one more window in a browser that runs already. */
-export function windowArguments(launch: BrowserLaunch): readonly string[] {
+export function windowArguments(launch: BrowserLaunch, page: string): readonly string[] {
   return [
     `--user-data-dir=${launch.folder}`,
     ...QUIET,
     ...(launch.os === 'linux' && !launch.unseen ? ['--ozone-platform=x11'] : []),
     ...(launch.superuser ? ['--no-sandbox', '--test-type'] : []),
-    `--app=${launch.firstPage}`,
+    `--app=${page}`,
   ];
 }

@@ -24,24 +24,30 @@ export class Browser {
   readonly #launch: BrowserLaunch;
   readonly #process: ChildProcess;
   readonly #connection: ProtocolConnection;
+  #running = true;
   /** The pages that we have asked for, by the addresses that they open with. */
   readonly #expected = new Map<string, PromiseWithResolvers<BrowserPage>>();
 
-  constructor(program: string, launch: BrowserLaunch) {
+  /** It opens with a first window, as browsers do; whoever expects its page gets it. */
+  constructor(program: string, launch: BrowserLaunch, firstPage: string) {
     this.#program = program;
     this.#launch = launch;
-    this.#process = spawn(program, browserArguments(launch), {
+    this.#process = spawn(program, browserArguments(launch, firstPage), {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     });
     const [, , , input, output] = this.#process.stdio;
     this.#connection = new ProtocolConnection(input as Writable, output as Readable);
     this.protocol = this.#connection.browser;
-    this.firstPage = this.#expect(launch.firstPage);
+    this.firstPage = this.#expect(firstPage);
     this.ended = once(this.#process, 'exit').then(
-      () => this.#failExpected(new Error('the browser has ended')),
-      error => this.#failExpected(error),
+      () => this.#onEnd(new Error('the browser has ended')),
+      error => this.#onEnd(error),
     );
     this.#followPages();
+  }
+
+  get running(): boolean {
+    return this.#running;
   }
 
   /** Opens one more window; the address must be one that no other window was opened with. */
@@ -51,7 +57,7 @@ export class Browser {
       await this.protocol.send('Target.createTarget', { url: address, newWindow: true });
     } else {
       // A second start hands its window to the browser that runs, and ends.
-      spawn(this.#program, windowArguments({ ...this.#launch, firstPage: address }), {
+      spawn(this.#program, windowArguments(this.#launch, address), {
         stdio: 'ignore',
       }).on('error', error => this.#expected.get(address)?.reject(error));
     }
@@ -102,7 +108,8 @@ export class Browser {
     return page.promise;
   }
 
-  #failExpected(error: Error): void {
+  #onEnd(error: Error): void {
+    this.#running = false;
     for (const page of this.#expected.values()) page.reject(error);
   }
 }

@@ -19,6 +19,7 @@ import { openExternal } from '../system/open-external.ts';
 import { type HeldFolder, holdFolder } from '../system/single-instance.ts';
 import { Channels } from './channels.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
+import { OwnSchemes } from './own-schemes.ts';
 import { WindowEngine } from './window-engine.ts';
 
 export interface ChromiumShellOptions {
@@ -40,6 +41,7 @@ export class ChromiumShell implements DesktopShell {
   readonly packaged: boolean;
   readonly channels = new Channels();
   readonly #options: ChromiumShellOptions;
+  readonly #schemes = new OwnSchemes();
   #dataFolder: string;
   #held: HeldFolder | null = null;
   #engine: WindowEngine | undefined;
@@ -85,6 +87,7 @@ export class ChromiumShell implements DesktopShell {
       folder: join(this.#dataFolder, 'browser'),
       scripts,
       channels: this.channels,
+      schemes: this.#schemes,
       start,
     });
     await this.#engine.launched();
@@ -112,13 +115,18 @@ export class ChromiumShell implements DesktopShell {
     return this.#started.screens();
   }
 
-  setTheme(_theme: Theme): void {}
-
-  async isDark(): Promise<boolean> {
-    return false;
+  setTheme(theme: Theme): void {
+    this.#started.setTheme(theme);
   }
 
-  handleScheme(_name: string, _handler: RequestHandler): void {}
+  async isDark(): Promise<boolean> {
+    return this.#started.isDark();
+  }
+
+  handleScheme(name: string, handler: RequestHandler): void {
+    this.#schemes.handle(name, handler);
+    this.#engine?.followSchemes().catch(() => {});
+  }
 
   async showErrorBox(title: string, text: string): Promise<void> {
     await showErrorBox(this.os, title, text);

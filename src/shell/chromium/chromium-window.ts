@@ -3,8 +3,10 @@ import { Emitter } from '../../shared/emitter.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import {
   PageLoadError,
+  type PagePermission,
   type Rectangle,
   type ShellWindow,
+  type Theme,
   type WindowEvent,
   type WindowOptions,
   type WindowState,
@@ -12,11 +14,15 @@ import {
 import type { PageAddresses } from './addresses.ts';
 import type { Browser, BrowserPage } from './browser.ts';
 import type { Channels } from './channels.ts';
+import { pathOfFile } from './file-paths.ts';
 import { type BridgeCall, PageBridge } from './page-bridge.ts';
 import { PageFrames } from './page-frames.ts';
 import { loadFailure, openPage } from './page-loading.ts';
 import { reportPageErrors } from './page-reports.ts';
 import type { PageServer } from './page-server.ts';
+import { setBackground, setPageTheme } from './page-theme.ts';
+import { grantPermissions } from './permissions.ts';
+import type { ProtocolEvents } from './protocol.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
 import type { WindowPlace } from './window-place.ts';
 import { BRIDGE_WORLD, installScripts, type WindowScripts } from './window-scripts.ts';
@@ -29,6 +35,7 @@ export interface WindowParts {
   readonly server: PageServer;
   readonly addresses: PageAddresses;
   readonly channels: Channels;
+  readonly permissions: readonly PagePermission[];
   readonly scripts: WindowScripts;
   readonly options: WindowOptions;
 }
@@ -39,31 +46,39 @@ export class ChromiumWindow implements ShellWindow {
   /** Drives the page directly: for tests, and for people who look for a fault. */
   readonly devtools: ProtocolSession;
   readonly #parts: WindowParts;
+  readonly #frames: PageFrames;
   readonly #bridge: PageBridge;
   readonly #gone = Promise.withResolvers<never>();
   #uninstall: (() => Promise<void>) | undefined;
+  /** The address that `load` is opening. */
+  #opening: string | undefined;
   #closed = false;
 
   constructor(parts: WindowParts) {
-    const { session, targetId } = parts.page;
+    const { browser, page, place, server, addresses, options } = parts;
+    const { session, targetId } = page;
     this.id = parts.id;
     this.devtools = session;
     this.#parts = parts;
-    // A page that is waited for tells of its end; else nobody has to hear of it here.
+    // Whoever waits for a page hears of the window's end here; else nobody has to.
     this.#gone.promise.catch(() => {});
-    const frames = new PageFrames(session, targetId, BRIDGE_WORLD);
-    this.#bridge = new PageBridge(session, frames, parts.server.parcels, call => this.#hear(call));
-    reportPageErrors(session, frames, this.events);
-    parts.place.events.subscribe(type => this.events.emit({ type }));
+    this.#frames = new PageFrames(session, targetId, BRIDGE_WORLD);
+    this.#bridge = new PageBridge(session, this.#frames, server.parcels, call => this.#hear(call));
+    place.events.subscribe(type => this.events.emit({ type }));
+    reportPageErrors(session, this.#frames, this.events);
     session.on('Page.lifecycleEvent', ({ frameId, name }) => {
-      if (frameId === targetId && name === 'firstContentfulPaint') {
-        this.events.emit({ type: 'ready-to-show' });
-      }
+      if (frameId === targetId && this.#showsPage) this.#onPageStep(name);
     });
-    parts.browser.protocol.on('Target.targetDestroyed', ({ targetId: id }) => {
-      if (id === targetId) this.#end();
+    session.on('Page.windowOpen', ({ url }) => options.onNewWindow(addresses.toCaller(url)));
+    session.on('Page.javascriptDialogOpening', dialog => this.#answerDialog(dialog));
+    browser.protocol.on('Target.targetCrashed', ({ targetId: id, status, errorCode }) => {
+      if (id === targetId) this.#onCrash(status, errorCode);
     });
-    void parts.browser.ended.then(() => this.#end());
+    browser.protocol.on('Target.targetDestroyed', ({ targetId: id }) => {
+      if (id === targetId) this.#onEnd();
+    });
+    void browser.ended.then(() => this.#onEnd());
+    setBackground(session, options.backgroundColor);
     session.tell('Page.enable');
     session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
     session.tell('Runtime.enable');
@@ -78,19 +93,20 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async load(url: string): Promise<void> {
-    const { page, server, addresses, browser } = this.#parts;
+    const { page, addresses } = this.#parts;
+    const address = addresses.toBrowser(url);
+    this.#opening = address;
     try {
-      const address = addresses.toBrowser(url);
-      const cookies = [server.secretCookie(address)];
-      await Promise.all([
-        this.#installScripts(address),
-        browser.protocol.send('Storage.setCookies', { cookies }),
-      ]);
+      await this.#prepareFor(address);
       await Promise.race([openPage(page.session, address), this.#gone.promise]);
-      this.events.emit({ type: 'loaded' });
+      // There is no way back to what the window showed before.
+      page.session.tell('Page.resetNavigationHistory');
     } catch (error) {
-      this.events.emit(loadFailure(messageOf(error)));
-      throw error instanceof PageLoadError ? error : new PageLoadError(messageOf(error));
+      const failure = error instanceof PageLoadError ? error : new PageLoadError(messageOf(error));
+      this.events.emit(loadFailure(failure.message));
+      throw failure;
+    } finally {
+      if (this.#opening === address) this.#opening = undefined;
     }
   }
 
@@ -136,7 +152,23 @@ export class ChromiumWindow implements ShellWindow {
 
   destroy(): void {
     this.#parts.browser.closePage(this.#parts.page);
-    this.#end();
+    this.#onEnd();
+  }
+
+  setTheme(theme: Theme): void {
+    setPageTheme(this.devtools, theme);
+  }
+
+  containsFrame(frame: string): boolean {
+    return frame === this.#parts.page.targetId || this.#frames.contains(frame);
+  }
+
+  /** What the browser asks before a frame of the page goes anywhere. */
+  mayOpen(frame: string, address: string): boolean {
+    const { page, options, addresses } = this.#parts;
+    const main = frame === page.targetId;
+    if (main && address === this.#opening?.replace(/#.*/, '')) return true;
+    return options.mayNavigate(addresses.toCaller(address), main);
   }
 
   /** A window may go at any moment, and then nothing is left to change. */
@@ -146,19 +178,25 @@ export class ChromiumWindow implements ShellWindow {
     });
   }
 
-  async #installScripts(address: string): Promise<void> {
-    const { page, server, scripts, options } = this.#parts;
+  /** Everything that has to be there before the page's first line runs. */
+  async #prepareFor(address: string): Promise<void> {
+    const { browser, page, server, scripts, options, permissions } = this.#parts;
+    const { origin } = new URL(address);
     await this.#uninstall?.();
-    this.#uninstall = await installScripts(page.session, {
-      scripts,
-      bridge: options.bridge.script,
-      origin: new URL(address).origin,
-      settings: {
-        platform: process.platform,
-        bridgeArguments: options.bridge.arguments,
-        parcelAddress: server.parcelAddress(address),
-      },
-    });
+    [this.#uninstall] = await Promise.all([
+      installScripts(page.session, {
+        scripts,
+        bridge: options.bridge.script,
+        origin,
+        settings: {
+          platform: process.platform,
+          bridgeArguments: options.bridge.arguments,
+          parcelAddress: server.parcelAddress(address),
+        },
+      }),
+      server.admit(browser.protocol, address),
+      grantPermissions(browser.protocol, origin, permissions),
+    ]);
   }
 
   #hear({ message, frame, context }: BridgeCall): void {
@@ -176,17 +214,53 @@ export class ChromiumWindow implements ShellWindow {
         );
         break;
       }
-      case 'locate':
+      case 'locate': {
+        const { id } = message;
+        pathOfFile(this.devtools, context, id).then(
+          value => this.#bridge.answer(context, { kind: 'answer', id, value }),
+          () => this.#bridge.answer(context, { kind: 'answer', id, value: '' }),
+        );
         break;
+      }
       case 'new-window':
-        options.onNewWindow(message.url);
+        options.onNewWindow(addresses.toCaller(message.url));
+        break;
+      case 'close':
+        this.close();
     }
   }
 
-  #end(): void {
+  /** Neither the empty page that a window begins with nor one that tells of a failure. */
+  get #showsPage(): boolean {
+    const url = this.#frames.mainUrl;
+    return url.startsWith('http') && !this.#parts.server.isBlankPage(url);
+  }
+
+  #onPageStep(name: string): void {
+    if (name === 'load') this.events.emit({ type: 'loaded' });
+    if (name === 'firstContentfulPaint') this.events.emit({ type: 'ready-to-show' });
+  }
+
+  /** The browser asks for a page's leave to go, which is the application's to give. */
+  #answerDialog({ type, hasBrowserHandler }: ProtocolEvents['Page.javascriptDialogOpening']): void {
+    if (type === 'beforeunload') {
+      const accept = this.#closed || this.#opening !== undefined || this.#parts.options.mayClose();
+      this.devtools.tell('Page.handleJavaScriptDialog', { accept });
+    } else if (!hasBrowserHandler) {
+      this.devtools.tell('Page.handleJavaScriptDialog', { accept: false });
+    }
+  }
+
+  #onCrash(reason: string, exitCode: number): void {
+    this.#gone.reject(new PageLoadError('the page has crashed'));
+    this.#bridge.forgetKept();
+    this.events.emit({ type: 'page-gone', reason, exitCode });
+  }
+
+  #onEnd(): void {
     if (this.#closed) return;
     this.#closed = true;
-    this.#gone.reject(new Error('the window has been closed'));
+    this.#gone.reject(new PageLoadError('the window has been closed'));
     this.events.emit({ type: 'closed' });
   }
 }

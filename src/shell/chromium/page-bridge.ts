@@ -71,6 +71,8 @@ export class PageBridge {
 
   #welcome(context: number): void {
     this.#main = context;
+    // Browsers let a page object to its closing only after the user has touched it.
+    this.#session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
     for (const packed of this.#kept.splice(0)) this.#deliver(packed, context);
   }
 

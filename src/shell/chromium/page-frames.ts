@@ -30,6 +30,10 @@ export class PageFrames {
     session.on('Runtime.executionContextsCleared', () => this.#contexts.clear());
   }
 
+  get mainUrl(): string {
+    return this.#urls.get(this.#mainFrame) ?? '';
+  }
+
   /** The frame of a bridge; nothing once its document is gone. */
   ofBridge(context: number): PageFrame | undefined {
     const frame = this.#contexts.get(context);

@@ -13,6 +13,8 @@ const FAILURES: Readonly<Record<string, number>> = {
   'net::ERR_ADDRESS_UNREACHABLE': -109,
 };
 const FAILED = -2;
+/** An answer that only says that there is none, as for a file that is missing. */
+const NO_PAGE = 'net::ERR_HTTP_RESPONSE_CODE_FAILURE';
 
 /** Settles when the page has loaded with all that it names. */
 export async function openPage(session: ProtocolSession, url: string): Promise<void> {
@@ -24,6 +26,7 @@ export async function openPage(session: ProtocolSession, url: string): Promise<v
   });
   try {
     const { errorText, loaderId } = await session.send('Page.navigate', { url });
+    if (errorText === NO_PAGE) throw new PageLoadError('net::ERR_FILE_NOT_FOUND');
     if (errorText) throw new PageLoadError(errorText);
     // Without a new document it was a step within the page, which loads nothing.
     if (loaderId) await untilLoaded(loaderId);

@@ -2,12 +2,14 @@
  * Serves the windows on a loopback port. Any program on this computer can reach a port, so whoever
  * asks must know the secret of this run, which only our browser has.
  */
-import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { PageAddresses } from './addresses.ts';
+import type { OwnSchemes } from './own-schemes.ts';
 import { servePageFile } from './page-files.ts';
 import { ParcelDepot } from './parcel-depot.ts';
+import type { ProtocolSession } from './protocol-connection.ts';
+import { Secret } from './secret.ts';
 
 const COOKIE = 'shell';
 /** Where a window stands before its page comes. Says nothing, so it is there for everyone. */
@@ -15,21 +17,23 @@ const BLANK = '/.shell/blank/';
 const PARCELS = '/.shell/parcels/';
 const BLANK_PAGE = '<!doctype html><meta name="color-scheme" content="light dark">';
 
+/** The headers that a page is to have, by the address that the browser knows. */
+export type HeadersOf = (address: string) => Iterable<readonly [name: string, value: string]>;
+
 export class PageServer {
   readonly parcels = new ParcelDepot();
   readonly #addresses: PageAddresses;
-  readonly #pageHeaders: (url: string) => Readonly<Record<string, string>>;
-  readonly #secret = randomBytes(32).toString('base64url');
+  readonly #schemes: OwnSchemes;
+  readonly #headersOf: HeadersOf;
+  readonly #secret = new Secret();
   readonly #server = createServer((request, response) => {
     this.#answer(request, response).catch(() => response.destroy());
   });
 
-  constructor(
-    addresses: PageAddresses,
-    pageHeaders: (url: string) => Readonly<Record<string, string>>,
-  ) {
+  constructor(addresses: PageAddresses, schemes: OwnSchemes, headersOf: HeadersOf) {
     this.#addresses = addresses;
-    this.#pageHeaders = pageHeaders;
+    this.#schemes = schemes;
+    this.#headersOf = headersOf;
   }
 
   /** Gives the port. */
@@ -46,19 +50,27 @@ export class PageServer {
     this.#server.closeAllConnections();
   }
 
-  /** Tells the windows apart before they have a page: `name` becomes part of the address. */
-  blankPage(name: string): string {
-    return `http://${this.#addresses.domain}${BLANK}${name}`;
+  /** The `token` tells windows apart before they have a page. */
+  blankPage(token: string): string {
+    return `http://${this.#addresses.domain}${BLANK}${token}`;
   }
 
-  parcelAddress(page: string): string {
-    return new URL(PARCELS, page).href;
+  isBlankPage(address: string): boolean {
+    return address.startsWith(this.blankPage(''));
   }
 
-  /** To be set in our browser for the host of a page before that page is opened. */
-  secretCookie(page: string) {
-    const url = new URL('/', page).href;
-    return { name: COOKIE, value: this.#secret, url, httpOnly: true, sameSite: 'Strict' } as const;
+  /** Where a page leaves and takes its parcels; pages of other servers cannot. */
+  parcelAddress(page: string): string | undefined {
+    return this.#addresses.isOurs(page) ? new URL(PARCELS, page).href : undefined;
+  }
+
+  /** Lets a browser have the pages of an address, and nothing outside it. */
+  async admit(browser: ProtocolSession, address: string): Promise<void> {
+    const url = new URL('/', address).href;
+    if (!this.#addresses.isOurs(url)) return;
+    const value = this.#secret.word;
+    const cookie = { name: COOKIE, value, url, httpOnly: true, sameSite: 'Strict' } as const;
+    await browser.send('Storage.setCookies', { cookies: [cookie] });
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -69,22 +81,22 @@ export class PageServer {
     if (url?.pathname.startsWith(BLANK)) {
       response.setHeader('Content-Type', 'text/html');
       response.end(BLANK_PAGE);
+    } else if (await this.#schemes.serve(request, response)) {
+      return;
     } else if (!url || folder === undefined || !this.#knowsSecret(request)) {
       response.writeHead(403).end();
     } else if (url.pathname.startsWith(PARCELS)) {
       await this.parcels.serve(request, response, url.pathname.slice(PARCELS.length));
     } else {
-      const headers = this.#pageHeaders(this.#addresses.toCaller(url.href));
-      for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
+      for (const [name, value] of this.#headersOf(url.href)) response.setHeader(name, value);
       await servePageFile(folder, url.pathname, request, response);
     }
   }
 
   #knowsSecret(request: IncomingMessage): boolean {
-    const expected = Buffer.from(`${COOKIE}=${this.#secret}`);
     return (request.headers.cookie ?? '').split('; ').some(cookie => {
-      const given = Buffer.from(cookie);
-      return given.length === expected.length && timingSafeEqual(given, expected);
+      const [name, word] = cookie.split('=');
+      return name === COOKIE && this.#secret.is(word);
     });
   }
 }

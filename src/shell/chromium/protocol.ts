@@ -70,7 +70,7 @@ export interface ProtocolEvents {
   'Page.frameNavigated': {
     frame: { id: string; parentId?: string; url: string; urlFragment?: string };
   };
-  'Page.javascriptDialogOpening': { type: string };
+  'Page.javascriptDialogOpening': { type: string; hasBrowserHandler: boolean };
   'Page.lifecycleEvent': { frameId: string; loaderId: string; name: string };
   'Page.loadEventFired': unknown;
   'Page.navigatedWithinDocument': { frameId: string; url: string };
@@ -121,6 +121,7 @@ export interface PausedRequest {
   readonly resourceType: string;
   /** Only when the answer, and not the request, was stopped. */
   readonly responseStatusCode?: number;
+  readonly responseErrorReason?: string;
   readonly responseHeaders?: readonly HeaderEntry[];
 }
 

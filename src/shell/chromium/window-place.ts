@@ -1,9 +1,10 @@
 /** Where a window stands and in which state, kept current whoever changes it. */
 import { Emitter } from '../../shared/emitter.ts';
 import type { Rectangle, WindowEvent, WindowState } from '../shell.ts';
+import type { BrowserPage } from './browser.ts';
+import type { HeldWindow } from './desktop.ts';
 import type { BrowserBounds } from './protocol.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
-import type { WindowHolder } from './window-holder.ts';
 
 export type PlaceEvent = Extract<
   WindowEvent['type'],
@@ -15,8 +16,9 @@ const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
 export class WindowPlace {
   readonly events = new Emitter<PlaceEvent>();
   readonly #browser: ProtocolSession;
+  readonly #page: BrowserPage;
   readonly #windowId: number;
-  readonly #holder: WindowHolder;
+  readonly #window: HeldWindow;
   #reading: Promise<void> | undefined;
   #readAgain = false;
   #state: WindowState = {
@@ -29,11 +31,27 @@ export class WindowPlace {
     visible: false,
   };
 
-  constructor(browser: ProtocolSession, windowId: number, holder: WindowHolder) {
+  private constructor(
+    browser: ProtocolSession,
+    page: BrowserPage,
+    windowId: number,
+    window: HeldWindow,
+  ) {
     this.#browser = browser;
+    this.#page = page;
     this.#windowId = windowId;
-    this.#holder = holder;
-    holder.changed.subscribe(() => void this.read());
+    this.#window = window;
+    window.changed.subscribe(() => this.#readSoon());
+  }
+
+  static async of(
+    browser: ProtocolSession,
+    page: BrowserPage,
+    window: HeldWindow,
+  ): Promise<WindowPlace> {
+    const { targetId } = page;
+    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId });
+    return new WindowPlace(browser, page, windowId, window);
   }
 
   get state(): WindowState {
@@ -52,19 +70,24 @@ export class WindowPlace {
 
   async show(): Promise<void> {
     this.#state = { ...this.#state, visible: true };
-    await this.#holder.show();
+    await this.#window.show();
     await this.read();
   }
 
   async hide(): Promise<void> {
     this.#state = { ...this.#state, visible: false };
-    await this.#holder.hide();
+    await this.#window.hide();
     await this.read();
   }
 
   async activate(): Promise<void> {
-    await this.#holder.activate();
+    await this.#window.activate();
     await this.read();
+  }
+
+  /** The window may be gone by then. */
+  #readSoon(): void {
+    this.read().catch(() => {});
   }
 
   /** One reading at a time: a change during it leads to one more. */
@@ -86,7 +109,7 @@ export class WindowPlace {
       this.#readAgain = false;
       const [{ bounds }, focused] = await Promise.all([
         this.#browser.send('Browser.getWindowBounds', { windowId: this.#windowId }),
-        this.#holder.focused,
+        this.#window.focused ?? hasFocus(this.#page.session),
       ]);
       this.#update(bounds, focused);
     }
@@ -108,6 +131,11 @@ export class WindowPlace {
     this.#state = now;
     for (const event of changesBetween(before, now)) this.events.emit(event);
   }
+}
+
+async function hasFocus(session: ProtocolSession): Promise<boolean> {
+  const { result } = await session.send('Runtime.evaluate', { expression: 'document.hasFocus()' });
+  return result.value === true;
 }
 
 function changesBetween(before: WindowState, now: WindowState): readonly PlaceEvent[] {

@@ -9,8 +9,11 @@ export type BridgeMessage =
     }
   /** Where is the file that waits under this number? */
   | { readonly kind: 'locate'; readonly id: number }
-  /** The page wants an address in a window of its own. */
-  | { readonly kind: 'new-window'; readonly url: string };
+  | PageWish;
+
+/** What a page asks of its window; the application decides. */
+export type PageWish =
+  { readonly kind: 'new-window'; readonly url: string } | { readonly kind: 'close' };
 
 export type ShellMessage =
   | { readonly kind: 'send'; readonly channel: string; readonly payload: unknown }
@@ -29,7 +32,7 @@ export interface HostSettings {
   readonly platform: string;
   readonly bridgeArguments: readonly string[];
   /** Where byte arrays are left and taken; absent where the page cannot reach us over HTTP. */
-  readonly parcelAddress?: string;
+  readonly parcelAddress: string | undefined;
   /** Known to the two scripts of a document and not to its page. */
   readonly linkSecret: string;
 }

@@ -1,8 +1,10 @@
 /** Runs in every frame of the application's pages, in the bridge's world and before the bridge. */
 import type { PageHost } from '../../shared/page-host.ts';
-import type { HostSettings } from './messages.ts';
+import type { HostSettings, PageWish } from './messages.ts';
+import { catchNewWindows } from './new-windows.ts';
 import { parcelsAt } from './parcels.ts';
 import { ShellLine } from './shell-line.ts';
+import { keepPage } from './staying.ts';
 import { WorldLink } from './world-link.ts';
 
 declare const shellSettings: HostSettings;
@@ -12,9 +14,12 @@ declare global {
 
 const { platform, bridgeArguments, parcelAddress, linkSecret } = shellSettings;
 const line = new ShellLine(parcelAddress === undefined ? undefined : parcelsAt(parcelAddress));
-const page = new WorldLink(linkSecret, 'bridge', url => {
-  void line.post({ kind: 'new-window', url: String(url) });
-});
+const pass = (wish: PageWish) => {
+  line.post(wish).catch(reportError);
+};
+const page = new WorldLink(linkSecret, 'bridge', wish => pass(wish as PageWish));
+catchNewWindows(url => pass({ kind: 'new-window', url }));
+if (self === top) keepPage();
 
 globalThis.pageHost = {
   platform,

@@ -1,5 +1,5 @@
 /** Runs in every frame of the application's pages before the page's own scripts, in their world. */
-import type { HostSettings } from './messages.ts';
+import type { HostSettings, PageWish } from './messages.ts';
 import { WorldLink } from './world-link.ts';
 
 declare const shellSettings: HostSettings;
@@ -8,8 +8,13 @@ const bridge = new WorldLink(shellSettings.linkSecret, 'page', (name, api) => {
   Object.defineProperty(globalThis, String(name), { value: api, enumerable: true });
 });
 
-/** The application's windows are opened by the application alone; a page only says what it wants. */
+const wish = (wish: PageWish) => {
+  bridge.callFirst(wish);
+};
+
 globalThis.open = url => {
-  bridge.callFirst(new URL(url ?? 'about:blank', document.baseURI).href);
+  wish({ kind: 'new-window', url: new URL(url ?? 'about:blank', document.baseURI).href });
   return null;
 };
+
+if (self === top) globalThis.close = () => wish({ kind: 'close' });
