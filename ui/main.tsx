@@ -1,5 +1,6 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { desktopBridge } from '../infrastructure/desktop-bridge.ts';
 import './tokens.css';
 import './frame/window-frame.css';
 import { TitleBar } from './frame/title-bar.tsx';
@@ -11,7 +12,7 @@ document.documentElement.lang = language;
 
 const root = document.getElementById('root');
 if (!root) throw new Error('the page has no root element');
-const { tarn } = globalThis;
+const tarn = desktopBridge();
 if (!tarn) throw new Error('the page runs without the application behind it');
 createRoot(root).render(
   <StrictMode>
