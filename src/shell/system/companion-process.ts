@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { boundToUs } from './run-program.ts';
 
 const NEWEST_WORDS = 2000;
 
-/** A Linux program that the kernel ends together with this process, however that ends. */
+/** A Linux program that works for this process and never outlives it. */
 export class CompanionProcess {
   readonly #program: string;
   readonly #child: ChildProcess;
@@ -11,8 +12,9 @@ export class CompanionProcess {
   #complaints = '';
 
   constructor(program: string, options: readonly string[], env = process.env) {
+    const call = boundToUs({ program, args: options });
     this.#program = program;
-    this.#child = spawn('setpriv', ['--pdeathsig', 'TERM', program, ...options], {
+    this.#child = spawn(call.program, call.args, {
       env,
       stdio: ['ignore', 'ignore', 'pipe', 'pipe'],
     });

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { errorBoxCalls, showErrorBox } from './error-box.ts';
 import { startVirtualDisplay, type VirtualDisplay } from './virtual-display.ts';
@@ -37,6 +37,19 @@ test('the box waits for its user, and however long the text its button stays on 
   execFileSync('xdotool', ['windowactivate', '--sync', window, 'key', 'Escape']);
   await box;
   expect(complaint).not.toHaveBeenCalled();
+});
+
+test('the box does not outlive a process that is killed', async () => {
+  const program = `
+    import { showErrorBox } from ${JSON.stringify(import.meta.resolve('./error-box.ts'))};
+    await showErrorBox('linux', 'Orphan', 'text');
+  `;
+  const env = { ...process.env, DISPLAY: screen.display };
+  const owner = spawn(process.execPath, ['--input-type=module', '-e', program], { env });
+  execFileSync('xdotool', ['search', '--sync', '--name', '^Orphan$'], { env, timeout: 10_000 });
+  owner.kill('SIGKILL');
+  const search = () => spawnSync('xdotool', ['search', '--name', '^Orphan$'], { env }).status;
+  await expect.poll(search).toBe(1);
 });
 
 test.each([

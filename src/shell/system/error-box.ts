@@ -1,5 +1,5 @@
 import type { OsFamily } from '../shell.ts';
-import { type ProgramCall, runProgram, windowsScript } from './run-program.ts';
+import { boundToUs, type ProgramCall, runProgram, windowsScript } from './run-program.ts';
 
 /** At most 100 characters, up to a blank where there is one. */
 const LINE_PARTS = /.{1,99}(?:\s|$)|.{1,100}/gu;
@@ -21,16 +21,16 @@ export function errorBoxCalls(os: OsFamily, title: string, text: string): readon
   switch (os) {
     case 'linux':
       return [
-        {
+        boundToUs({
           program: 'zenity',
           args: ['--error', '--no-markup', `--title=${title}`, `--text=${text}`],
-        },
-        {
+        }),
+        boundToUs({
           program: 'xmessage',
           args: ['-center', '-xrm', '*international: true', '-title', title, '-file', '-'],
           env: { LC_ALL: 'C.UTF-8' },
           input: text,
-        },
+        }),
       ];
     case 'darwin': {
       const alert = 'display alert (item 1 of argv) message (item 2 of argv) as critical';

@@ -35,6 +35,12 @@ export function runProgram({ program, args, env, input }: ProgramCall): Promise<
   });
 }
 
+/** On Linux the kernel can end a program together with this process, however that ends. */
+export function boundToUs(call: ProgramCall): ProgramCall {
+  const args = ['--pdeathsig', 'TERM', call.program, ...call.args];
+  return { ...call, program: 'setpriv', args };
+}
+
 /** A fixed script finds its values in `$env:`, where nothing in them can be taken for code. */
 export function windowsScript(script: string, env: Readonly<Record<string, string>>): ProgramCall {
   const system = process.env.SystemRoot ?? 'C:\\Windows';

@@ -5,7 +5,6 @@ const ATOM_NAMES = [
   'CARDINAL',
   'ATOM',
   'STRING',
-  'WINDOW',
   'WM_CLASS',
   'WM_STATE',
   '_MOTIF_WM_HINTS',
@@ -164,7 +163,7 @@ export class X11Connection {
 }
 
 /** Properties of 32-bit numbers travel in the byte order that the client chose: little-endian. */
-export function numbersOf(data: Buffer): readonly number[] {
+function numbersOf(data: Buffer): readonly number[] {
   return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
 }
 
