@@ -6,6 +6,7 @@ export default defineConfig({
     // Many tests start a browser or the whole application; a busy machine makes that slow.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    expect: { poll: { timeout: 15_000 } },
     silent: 'passed-only',
   },
 });

@@ -13,6 +13,7 @@ export interface ToApp {
 export type FromApp =
   | { readonly type: 'loaded' }
   | { readonly type: 'port-event'; readonly event: string }
+  | { readonly type: 'console'; readonly text: string }
   | { readonly type: 'answer'; readonly id: number; readonly result: unknown }
   | { readonly type: 'failure'; readonly id: number; readonly message: string };
 
@@ -57,6 +58,9 @@ async function drive(): Promise<void> {
     });
     page.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name === EVENT_FUNCTION) tell({ type: 'port-event', event: payload });
+    });
+    page.on('Runtime.consoleAPICalled', ({ args }) => {
+      tell({ type: 'console', text: args.map(({ value }) => String(value)).join(' ') });
     });
     await page.sendRaw('Runtime.addBinding', { name: EVENT_FUNCTION });
     await page.sendRaw('Page.addScriptToEvaluateOnNewDocument', { source: FORWARD_EVENTS });

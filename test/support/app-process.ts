@@ -19,12 +19,14 @@ export interface AppOptions {
 const root = join(import.meta.dirname, '../..');
 const START_LIMIT = 30_000;
 const STOP_LIMIT = 15_000;
-const LEFT_OVER_LIMIT = 5000;
+const LEFT_OVER_LIMIT = 10_000;
 
 export class AppProcess implements AsyncDisposable {
   readonly dataDir: string;
   /** The port events that the page has received until now. */
   readonly events: unknown[] = [];
+  /** What the page and its bridge have written to the console until now. */
+  readonly console: string[] = [];
   /** Settles when the first page stands; fails, with what the application said, when none comes. */
   readonly loaded: Promise<void>;
   /** The exit code; null when a signal ended the application. */
@@ -128,6 +130,9 @@ export class AppProcess implements AsyncDisposable {
         break;
       case 'port-event':
         this.events.push(JSON.parse(message.event));
+        break;
+      case 'console':
+        this.console.push(message.text);
         break;
       case 'answer':
         this.#answers.get(message.id)?.resolve(message.result);

@@ -64,6 +64,15 @@ export class App extends AppProcess {
     }
   }
 
+  /** Files dragged from another program and let go over the middle of the page. */
+  async drop(files: readonly string[]): Promise<void> {
+    const [x, y] = (await this.evaluate('[innerWidth / 2, innerHeight / 2]')) as [number, number];
+    const data = { items: [], files, dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop']) {
+      await this.devtools('Input.dispatchDragEvent', { type, x, y, data });
+    }
+  }
+
   async screenshot(file: string): Promise<void> {
     const picture = (await this.devtools('Page.captureScreenshot')) as { readonly data: string };
     writeFileSync(file, picture.data, 'base64');

@@ -1,0 +1,72 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { startApp } from './support/app.ts';
+import { temporaryFolder } from './support/folder.ts';
+import { stillRunning } from './support/processes.ts';
+
+test('an application killed at work leaves no process, and the next start works', async () => {
+  const dataDir = temporaryFolder();
+  await using killed = await startApp({ dataDir });
+  await killed.evaluate(`void setInterval(() => tarn.ports.update.state(), 1)`);
+  process.kill(killed.pid, 'SIGKILL');
+  await killed.ended;
+  await killed.allEnded();
+
+  await using next = await startApp({ dataDir });
+  await expect(next.call('update.state')).resolves.toBeDefined();
+});
+
+test('other programs can read the database, other users cannot', async () => {
+  await using app = await startApp();
+  const file = join(app.dataDir, 'verdal.sqlite');
+  const named = (type: string) =>
+    execFileSync('sqlite3', [
+      file,
+      `SELECT name FROM sqlite_master WHERE type = '${type}' AND sql IS NOT NULL ORDER BY name`,
+    ])
+      .toString()
+      .trim()
+      .split('\n');
+  expect(named('table')).toEqual([
+    'chats',
+    'decisions',
+    'messages',
+    'messages_search',
+    'scheduled_tasks',
+    'settings',
+    'subagents',
+    'usage',
+  ]);
+  expect(named('index')).toEqual([
+    'chats_updated',
+    'decisions_ended',
+    'messages_chat',
+    'messages_search_chat',
+    'usage_chat',
+  ]);
+  const modes = ['', '-wal', '-shm'].map(end => statSync(file + end).mode & 0o777);
+  expect(modes).toEqual([0o600, 0o600, 0o600]);
+});
+
+test('the start command opens a window without a display, and Ctrl+C ends all of it', async () => {
+  const dataDir = temporaryFolder();
+  const { DISPLAY, ...env } = process.env;
+  const command = spawn('node', ['scripts/start.ts', `--user-data-dir=${dataDir}`], {
+    env: { ...env, TARN_VERDAL_TEST_START: dataDir },
+    stdio: ['ignore', 'pipe', 'inherit'],
+    // A terminal sends the signal to all processes of its group at once.
+    detached: true,
+  });
+  const ended = new Promise(resolve => command.on('exit', resolve));
+  let output = '';
+  command.stdout.on('data', words => {
+    output += words;
+  });
+  await expect.poll(() => output).toContain('renderer: loaded');
+  expect(output).toContain('There is no display here');
+  process.kill(-(command.pid ?? 0), 'SIGINT');
+  expect(await ended).toBe(0);
+  expect(await stillRunning(`TARN_VERDAL_TEST_START=${dataDir}`, 3000)).toEqual([]);
+});

@@ -1,0 +1,51 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type App, startApp } from './support/app.ts';
+
+let app: App;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app[Symbol.asyncDispose]());
+
+test('the page finds every port method', async () => {
+  const families = await app.evaluate(`Object.values(tarn.ports)
+    .filter(family => typeof family === 'object')
+    .map(family => Object.keys(family).filter(name => name !== 'attachFiles').length)`);
+  expect(families).toHaveLength(22);
+  expect((families as number[]).reduce((sum, methods) => sum + methods)).toBe(278);
+});
+
+test('port calls are answered, and refused with their reason', async () => {
+  await expect(app.call('update.state')).resolves.toMatchObject({ installing: false });
+  await expect(app.call('update.state', 1)).rejects.toThrow(/^invalid call: too many arguments$/);
+  await expect(app.call('remote.attach')).rejects.toThrow(
+    'tarn-port-error/1:["unknown-port-method","unknown port method"]',
+  );
+});
+
+test('a frame inside the page gets no answer', async () => {
+  const call = `new Promise(resolve => {
+    const frame = document.createElement('iframe');
+    frame.srcdoc = '<p>a document that the page shows</p>';
+    frame.onload = () => resolve(frame.contentWindow.tarn.ports.update.state());
+    document.body.append(frame);
+  })`;
+  await expect(app.evaluate(call)).rejects.toThrow(/^port: unexpected sender$/);
+});
+
+test('of 33 dropped files 32 reach the main process', async () => {
+  const files = Array.from({ length: 33 }, (_, index) => join(app.dataDir, `file ${index}.txt`));
+  for (const file of files) writeFileSync(file, 'text');
+  await app.evaluate(`addEventListener('dragover', event => event.preventDefault())`);
+  await app.evaluate(`addEventListener('drop', event => {
+    event.preventDefault();
+    tarn.ports.sandbox.attachFiles([...event.dataTransfer.files]).catch(() => {});
+  })`);
+  await app.drop(files);
+  await expect.poll(() => app.output).toContain('attachment input: 32 files left out');
+  expect(app.console).toContain('tarn: 1 file(s) over the limit of 32 are not attached');
+});

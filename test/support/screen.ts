@@ -1,0 +1,39 @@
+/** What somebody in front of an X11 screen sees of its windows, and does with them. */
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+
+export class Screen {
+  readonly #display: string;
+
+  constructor(display: string) {
+    this.#display = display;
+  }
+
+  /** The windows with a title, as far as they can be seen. */
+  async windows(title: string): Promise<readonly string[]> {
+    // The search fails when it finds nothing.
+    const ids = await this.#xdotool('search', '--onlyvisible', '--name', `^${title}$`).catch(
+      () => '',
+    );
+    return ids.split('\n').filter(Boolean);
+  }
+
+  /** In the words of the tool: "X=128", "WIDTH=1664". */
+  async place(window: string): Promise<readonly string[]> {
+    return (await this.#xdotool('getwindowgeometry', '--shell', window)).split('\n');
+  }
+
+  async focused(): Promise<string> {
+    return (await this.#xdotool('getactivewindow').catch(() => '')).trim();
+  }
+
+  async press(window: string, key: string): Promise<void> {
+    await this.#xdotool('windowactivate', '--sync', window, 'key', key);
+  }
+
+  async #xdotool(...words: readonly string[]): Promise<string> {
+    const env = { ...process.env, DISPLAY: this.#display };
+    const { stdout } = await promisify(execFile)('xdotool', words, { env });
+    return stdout;
+  }
+}

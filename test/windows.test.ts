@@ -1,0 +1,49 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startVirtualDisplay, type VirtualDisplay } from '../src/shell/system/virtual-display.ts';
+import { App, startApp } from './support/app.ts';
+import { temporaryFolder } from './support/folder.ts';
+import { Screen } from './support/screen.ts';
+
+const TITLE = 'Tarn Verdal';
+
+let virtual: VirtualDisplay;
+let screen: Screen;
+
+beforeAll(async () => {
+  virtual = await startVirtualDisplay();
+  screen = new Screen(virtual.display);
+});
+
+afterAll(() => virtual.stop());
+
+test('the first window stands in the middle; a second start brings it back and ends', async () => {
+  const { display } = virtual;
+  await using app = await startApp({ display });
+  await expect.poll(() => screen.windows(TITLE)).toHaveLength(1);
+  const [window = ''] = await screen.windows(TITLE);
+  const middle = ['X=128', 'Y=20', 'WIDTH=1664', 'HEIGHT=1040'];
+  expect(await screen.place(window)).toEqual(expect.arrayContaining(middle));
+
+  await app.evaluate('tarn.window.minimize()');
+  await expect.poll(() => screen.windows(TITLE)).toEqual([]);
+
+  await using second = new App({ display, dataDir: app.dataDir });
+  expect(await second.ended).toBe(0);
+  await expect.poll(() => screen.windows(TITLE)).toEqual([window]);
+  await expect.poll(() => screen.focused()).toBe(window);
+  expect(await screen.place(window)).toEqual(expect.arrayContaining(middle));
+});
+
+test('a start that fails says why in a box, then ends with code 1', async () => {
+  const dataDir = temporaryFolder();
+  writeFileSync(join(dataDir, 'verdal.sqlite'), 'this is no database'.repeat(1000));
+  await using app = new App({ display: virtual.display, dataDir });
+  await expect.poll(() => screen.windows(TITLE)).toHaveLength(1);
+  const [box = ''] = await screen.windows(TITLE);
+  await screen.press(box, 'Return');
+  expect(await app.ended).toBe(1);
+  expect(app.output).toContain('startup failed: file is not a database');
+  await app.allEnded();
+});
