@@ -1,6 +1,7 @@
 /** A window of the application: one page of the browser in a window of its own. */
 import { Emitter } from '../../shared/emitter.ts';
 import { messageOf } from '../../shared/message-of.ts';
+import type { FramePlace } from '../page/messages.ts';
 import {
   PageLoadError,
   type PagePermission,
@@ -37,6 +38,7 @@ export interface WindowParts {
   readonly channels: Channels;
   readonly permissions: readonly PagePermission[];
   readonly scripts: WindowScripts;
+  readonly frameless: boolean;
   readonly options: WindowOptions;
 }
 
@@ -180,7 +182,8 @@ export class ChromiumWindow implements ShellWindow {
 
   /** Everything that has to be there before the page's first line runs. */
   async #prepareFor(address: string): Promise<void> {
-    const { browser, page, server, scripts, options, permissions } = this.#parts;
+    const { browser, page, server, scripts, frameless, options, permissions } = this.#parts;
+    const minimumSize = { width: options.minimumWidth, height: options.minimumHeight };
     const { origin } = new URL(address);
     await this.#uninstall?.();
     [this.#uninstall] = await Promise.all([
@@ -192,6 +195,7 @@ export class ChromiumWindow implements ShellWindow {
           platform: process.platform,
           bridgeArguments: options.bridge.arguments,
           parcelAddress: server.parcelAddress(address),
+          minimumSize: frameless ? minimumSize : undefined,
         },
       }),
       server.admit(browser.protocol, address),
@@ -199,35 +203,32 @@ export class ChromiumWindow implements ShellWindow {
     ]);
   }
 
-  #hear({ message, frame, context }: BridgeCall): void {
+  /** What comes back, or the failure, is the answer to those who wait for one. */
+  #hear({ message, frame, context }: BridgeCall): unknown {
     const { channels, addresses, options } = this.#parts;
     const sender = { window: this, mainFrame: frame.main, url: addresses.toCaller(frame.url) };
     switch (message.kind) {
       case 'send':
-        channels.tell(sender, message.channel, message.payload);
-        break;
-      case 'ask': {
-        const { id, channel, payload } = message;
-        channels.ask(sender, channel, payload).then(
-          value => this.#bridge.answer(context, { kind: 'answer', id, value }),
-          error => this.#bridge.answer(context, { kind: 'failure', id, message: messageOf(error) }),
-        );
-        break;
-      }
-      case 'locate': {
-        const { id } = message;
-        pathOfFile(this.devtools, context, id).then(
-          value => this.#bridge.answer(context, { kind: 'answer', id, value }),
-          () => this.#bridge.answer(context, { kind: 'answer', id, value: '' }),
-        );
-        break;
-      }
+        return channels.tell(sender, message.channel, message.payload);
+      case 'ask':
+        return channels.ask(sender, message.channel, message.payload);
+      case 'locate':
+        return pathOfFile(this.devtools, context, message.id);
+      case 'place':
+        return this.#framePlace(message.bounds);
       case 'new-window':
-        options.onNewWindow(addresses.toCaller(message.url));
-        break;
+        return options.onNewWindow(addresses.toCaller(message.url));
       case 'close':
-        this.close();
+        return this.close();
+      case 'toggle-maximized':
+        return this.state.maximized ? this.unmaximize() : this.maximize();
     }
+  }
+
+  async #framePlace(wanted: Rectangle | undefined): Promise<FramePlace> {
+    if (wanted) await this.setBounds(wanted);
+    const { bounds, normalBounds: normal, maximized } = this.state;
+    return { bounds, normal, maximized };
   }
 
   /** Neither the empty page that a window begins with nor one that tells of a failure. */

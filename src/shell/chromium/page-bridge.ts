@@ -1,4 +1,5 @@
 /** Our end of the line to the bridges of one page. */
+import { messageOf } from '../../shared/message-of.ts';
 import { SerialQueue } from '../../shared/serial-queue.ts';
 import type { ParcelService } from '../page/envelope.ts';
 import { seal, unseal } from '../page/envelope.ts';
@@ -19,7 +20,7 @@ export class PageBridge {
   readonly #session: ProtocolSession;
   readonly #frames: PageFrames;
   readonly #parcels: ParcelService;
-  readonly #onCall: (call: BridgeCall) => void;
+  readonly #onCall: (call: BridgeCall) => unknown;
   readonly #order = new SerialQueue<'in' | 'out'>();
   /** The main frame's bridge, while there is one that listens. */
   #main: number | undefined;
@@ -30,7 +31,7 @@ export class PageBridge {
     session: ProtocolSession,
     frames: PageFrames,
     parcels: ParcelService,
-    onCall: (call: BridgeCall) => void,
+    onCall: (call: BridgeCall) => unknown,
   ) {
     this.#session = session;
     this.#frames = frames;
@@ -60,10 +61,6 @@ export class PageBridge {
     else this.#deliver(packed, this.#main);
   }
 
-  answer(context: number, message: ShellMessage): void {
-    this.#deliver(pack(message), context);
-  }
-
   /** What waits for a page that will never come. */
   forgetKept(): void {
     this.#kept = [];
@@ -80,9 +77,27 @@ export class PageBridge {
     this.#order
       .run('in', async () => {
         const message = (await unseal(envelope, this.#parcels)) as BridgeMessage;
-        this.#onCall({ message, frame, context });
+        this.#answer({ message, frame, context }).catch(error => {
+          console.error('a message of a page has failed', error);
+        });
       })
       .catch(error => console.error('a message of a page was lost', error));
+  }
+
+  async #answer(call: BridgeCall): Promise<void> {
+    const { message, context } = call;
+    const id = 'id' in message ? message.id : undefined;
+    try {
+      const value = await this.#onCall(call);
+      if (id !== undefined) this.#say(context, { kind: 'answer', id, value });
+    } catch (error) {
+      if (id === undefined) throw error;
+      this.#say(context, { kind: 'failure', id, message: messageOf(error) });
+    }
+  }
+
+  #say(context: number, message: ShellMessage): void {
+    this.#deliver(pack(message), context);
   }
 
   #deliver(packed: Packed, context: number): void {

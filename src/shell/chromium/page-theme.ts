@@ -10,9 +10,7 @@ export function setPageTheme(session: ProtocolSession, theme: Theme): void {
 
 /** What the page's own queries say. */
 export async function isPageDark(session: ProtocolSession): Promise<boolean> {
-  const expression = `matchMedia('(${QUERY}: dark)').matches`;
-  const { result } = await session.send('Runtime.evaluate', { expression });
-  return result.value === true;
+  return (await session.evaluate(`matchMedia('(${QUERY}: dark)').matches`)) === true;
 }
 
 /** What stands behind a page that has not drawn yet. */

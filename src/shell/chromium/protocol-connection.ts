@@ -124,6 +124,12 @@ export class ProtocolSession {
     this.send(...command).catch(() => {});
   }
 
+  /** The value of an expression in the page's main frame. */
+  async evaluate(expression: string): Promise<unknown> {
+    const { result } = await this.send('Runtime.evaluate', { expression, returnByValue: true });
+    return result.value;
+  }
+
   /** Any command, also those that the shell itself has no use for. */
   sendRaw(method: string, params?: object): Promise<unknown> {
     return this.#connection.send(this.#id, method, params);

@@ -1,6 +1,9 @@
 /** The words of the browser's debugging protocol that the shell uses: parameters and answer. */
 export interface ProtocolCommands {
-  'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: BrowserBounds }];
+  'Browser.getWindowForTarget': [
+    { targetId?: string },
+    { windowId: number; bounds: BrowserBounds },
+  ];
   'Browser.getWindowBounds': [{ windowId: number }, { bounds: BrowserBounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: BrowserBounds }, unknown];
   'Browser.grantPermissions': [{ origin?: string; permissions: readonly string[] }, unknown];
@@ -63,7 +66,7 @@ export interface ProtocolCommands {
 
 export interface ProtocolEvents {
   'Fetch.requestPaused': PausedRequest;
-  'Inspector.targetCrashed': unknown;
+  'Inspector.detached': unknown;
   'Log.entryAdded': { entry: { level: string; text: string; url?: string } };
   'Page.frameAttached': { frameId: string; parentFrameId: string };
   'Page.frameDetached': { frameId: string; reason: 'remove' | 'swap' };

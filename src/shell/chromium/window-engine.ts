@@ -6,15 +6,18 @@ import { PageAddresses } from './addresses.ts';
 import { Browser, type BrowserPage } from './browser.ts';
 import type { Channels } from './channels.ts';
 import { ChromiumWindow } from './chromium-window.ts';
-import { type Desktop, type HeldWindow, UnseenDesktop } from './desktop.ts';
+import type { Desktop, HeldWindow } from './desktop.ts';
 import { endLeftOverBrowser } from './left-over.ts';
 import type { OwnSchemes } from './own-schemes.ts';
 import { PageServer } from './page-server.ts';
 import { isPageDark } from './page-theme.ts';
 import { refuseAllPermissions } from './permissions.ts';
+import { PlainDesktop } from './plain-desktop.ts';
 import { RequestGuard } from './request-guard.ts';
+import { UnseenDesktop } from './unseen-desktop.ts';
 import { WindowPlace } from './window-place.ts';
 import { readWindowScripts } from './window-scripts.ts';
+import { X11Desktop } from './x11-desktop.ts';
 
 export interface EngineOptions {
   readonly applicationName: string;
@@ -48,7 +51,7 @@ export class WindowEngine {
   readonly #server: PageServer;
   readonly #scripts: ReturnType<typeof readWindowScripts>;
   readonly #port: Promise<number>;
-  readonly #desktop: Desktop = new UnseenDesktop();
+  readonly #desktop: Desktop;
   readonly #windows = new Set<ChromiumWindow>();
   #running: Promise<RunningBrowser>;
   #lastId = 0;
@@ -56,6 +59,7 @@ export class WindowEngine {
 
   constructor(options: EngineOptions) {
     this.#options = options;
+    this.#desktop = desktopFor(options);
     this.#addresses = new PageAddresses(options.applicationName);
     this.#server = new PageServer(this.#addresses, options.schemes, url => this.#headersOf(url));
     this.#scripts = readWindowScripts(options.scripts);
@@ -96,6 +100,7 @@ export class WindowEngine {
       channels: this.#options.channels,
       permissions: this.#options.start.permissions,
       scripts,
+      frameless: this.#desktop.frameless,
       options,
     });
     window.setTheme(this.#theme);
@@ -149,7 +154,6 @@ export class WindowEngine {
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const [port] = await Promise.all([this.#port, endLeftOverBrowser(folder)]);
     const token = randomUUID();
-    const window = this.#desktop.hold(token);
     const browser = new Browser(
       program(),
       {
@@ -162,6 +166,7 @@ export class WindowEngine {
       },
       this.#server.blankPage(token),
     );
+    const spare = this.#hold(token, browser.firstPage);
     const guard = new RequestGuard(browser.protocol, {
       mayOpen: (frame, address) => this.#mayOpen(frame, address),
       headersOf: url => (this.#addresses.isOurs(url) ? [] : this.#headersOf(url)),
@@ -172,18 +177,24 @@ export class WindowEngine {
       refuseAllPermissions(browser.protocol),
     ]);
     guarded.catch(() => {});
-    return { browser, guard, guarded, spare: { page: browser.firstPage, window } };
+    return { browser, guard, guarded, spare };
   }
 
   #openPage(browser: Browser): HeldPage {
     const token = randomUUID();
-    const window = this.#desktop.hold(token);
-    return { page: browser.openPage(this.#server.blankPage(token)), window };
+    return this.#hold(token, browser.openPage(this.#server.blankPage(token)));
+  }
+
+  #hold(token: string, page: Promise<BrowserPage>): HeldPage {
+    const window = this.#desktop.hold(token, page);
+    window.catch(() => {});
+    return { page, window };
   }
 
   #mayOpen(frame: string, address: string): boolean {
+    if (this.#server.isBlankPage(address)) return true;
     const window = this.windows.find(window => window.containsFrame(frame));
-    return window ? window.mayOpen(frame, address) : this.#server.isBlankPage(address);
+    return window?.mayOpen(frame, address) ?? false;
   }
 
   #headersOf(address: string): [string, string][] {
@@ -193,4 +204,9 @@ export class WindowEngine {
       this.#options.schemes.allowedBy(value, this.#addresses.domain),
     ]);
   }
+}
+
+function desktopFor({ os, applicationName, start }: EngineOptions): Desktop {
+  if (start.unseen) return new UnseenDesktop();
+  return os === 'linux' ? new X11Desktop(applicationName, process.env.DISPLAY) : new PlainDesktop();
 }

@@ -109,9 +109,9 @@ export class WindowPlace {
       this.#readAgain = false;
       const [{ bounds }, focused] = await Promise.all([
         this.#browser.send('Browser.getWindowBounds', { windowId: this.#windowId }),
-        this.#window.focused ?? hasFocus(this.#page.session),
+        this.#window.focused ?? this.#page.session.evaluate('document.hasFocus()'),
       ]);
-      this.#update(bounds, focused);
+      this.#update(bounds, focused === true);
     }
   }
 
@@ -125,17 +125,12 @@ export class WindowPlace {
       maximized: windowState === 'maximized',
       minimized: windowState === 'minimized',
       fullScreen: windowState === 'fullscreen',
-      focused,
+      focused: focused && before.visible,
       visible: before.visible,
     };
     this.#state = now;
     for (const event of changesBetween(before, now)) this.events.emit(event);
   }
-}
-
-async function hasFocus(session: ProtocolSession): Promise<boolean> {
-  const { result } = await session.send('Runtime.evaluate', { expression: 'document.hasFocus()' });
-  return result.value === true;
 }
 
 function changesBetween(before: WindowState, now: WindowState): readonly PlaceEvent[] {

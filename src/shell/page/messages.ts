@@ -9,11 +9,29 @@ export type BridgeMessage =
     }
   /** Where is the file that waits under this number? */
   | { readonly kind: 'locate'; readonly id: number }
+  /** Where does the window stand? Asked with bounds, it goes there first. */
+  | { readonly kind: 'place'; readonly id: number; readonly bounds: Bounds | undefined }
   | PageWish;
 
 /** What a page asks of its window; the application decides. */
 export type PageWish =
-  { readonly kind: 'new-window'; readonly url: string } | { readonly kind: 'close' };
+  | { readonly kind: 'new-window'; readonly url: string }
+  | { readonly kind: 'close' }
+  | { readonly kind: 'toggle-maximized' };
+
+export interface Bounds {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface FramePlace {
+  readonly bounds: Bounds;
+  /** Its place when it is not maximised. */
+  readonly normal: Bounds;
+  readonly maximized: boolean;
+}
 
 export type ShellMessage =
   | { readonly kind: 'send'; readonly channel: string; readonly payload: unknown }
@@ -33,6 +51,8 @@ export interface HostSettings {
   readonly bridgeArguments: readonly string[];
   /** Where byte arrays are left and taken; absent where the page cannot reach us over HTTP. */
   readonly parcelAddress: string | undefined;
+  /** Set for a window without a frame: then the page's side does what a frame is for. */
+  readonly minimumSize: Pick<Bounds, 'width' | 'height'> | undefined;
   /** Known to the two scripts of a document and not to its page. */
   readonly linkSecret: string;
 }

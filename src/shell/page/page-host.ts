@@ -1,10 +1,12 @@
 /** Runs in every frame of the application's pages, in the bridge's world and before the bridge. */
 import type { PageHost } from '../../shared/page-host.ts';
+import { silenceBrowser } from './browser-functions.ts';
 import type { HostSettings, PageWish } from './messages.ts';
 import { catchNewWindows } from './new-windows.ts';
 import { parcelsAt } from './parcels.ts';
 import { ShellLine } from './shell-line.ts';
 import { keepPage } from './staying.ts';
+import { replaceFrame } from './window-frame.ts';
 import { WorldLink } from './world-link.ts';
 
 declare const shellSettings: HostSettings;
@@ -12,14 +14,27 @@ declare global {
   var pageHost: PageHost;
 }
 
-const { platform, bridgeArguments, parcelAddress, linkSecret } = shellSettings;
+const { platform, bridgeArguments, parcelAddress, minimumSize, linkSecret } = shellSettings;
 const line = new ShellLine(parcelAddress === undefined ? undefined : parcelsAt(parcelAddress));
 const pass = (wish: PageWish) => {
   line.post(wish).catch(reportError);
 };
 const page = new WorldLink(linkSecret, 'bridge', wish => pass(wish as PageWish));
 catchNewWindows(url => pass({ kind: 'new-window', url }));
-if (self === top) keepPage();
+silenceBrowser();
+if (self === top) {
+  keepPage();
+  if (minimumSize) {
+    replaceFrame({
+      minimum: minimumSize,
+      place: () => line.place(),
+      moveTo: async bounds => {
+        await line.place(bounds);
+      },
+      toggleMaximized: () => pass({ kind: 'toggle-maximized' }),
+    });
+  }
+}
 
 globalThis.pageHost = {
   platform,

@@ -2,7 +2,7 @@
 import { Emitter } from '../../shared/emitter.ts';
 import { SerialQueue } from '../../shared/serial-queue.ts';
 import { type ParcelService, seal, unseal } from './envelope.ts';
-import type { BridgeMessage, ShellMessage } from './messages.ts';
+import type { Bounds, BridgeMessage, FramePlace, ShellMessage } from './messages.ts';
 import { pack } from './packing.ts';
 
 declare global {
@@ -54,6 +54,13 @@ export class ShellLine {
         return this.post({ kind: 'locate', id });
       }),
     );
+  }
+
+  /** Where the window stands, after it went to the bounds if there are any. */
+  async place(bounds?: Bounds): Promise<FramePlace> {
+    return (await this.#untilAnswered(id =>
+      this.post({ kind: 'place', id, bounds }),
+    )) as FramePlace;
   }
 
   async #untilAnswered(ask: (id: number) => Promise<void>): Promise<unknown> {

@@ -1,0 +1,37 @@
+/** Keeps the keys and menus of the browser out of the application's windows. */
+export function silenceBrowser(): void {
+  // After the page's own listeners, whose keys are none of the browser's.
+  addEventListener('keydown', event => {
+    if (!event.defaultPrevented && isBrowserKey(event)) event.preventDefault();
+  });
+  addEventListener('contextmenu', event => {
+    if (!offersText(event)) event.preventDefault();
+  });
+}
+
+/** What people edit, select and read with. */
+const TEXT_KEYS = /^([abcivxyz0=+-]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter| )$/i;
+const SHIFTED_TEXT_KEYS = /^([vz=+]|Arrow.*|Home|End)$/i;
+/** Asks to close the window, which the application decides on. */
+const CLOSING_KEY = /^w$/i;
+
+function isBrowserKey(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+  if (/^F\d+$/.test(key)) return !altKey;
+  if (key === 'Escape') return shiftKey;
+  // With Alt these may type characters.
+  if (altKey || !(ctrlKey || metaKey)) return false;
+  return shiftKey ? !SHIFTED_TEXT_KEYS.test(key) : !TEXT_KEYS.test(key) && !CLOSING_KEY.test(key);
+}
+
+function offersText(event: MouseEvent): boolean {
+  const editable = event
+    .composedPath()
+    .some(
+      target =>
+        target instanceof HTMLInputElement ||
+        target instanceof HTMLTextAreaElement ||
+        (target instanceof HTMLElement && target.isContentEditable),
+    );
+  return editable || getSelection()?.isCollapsed === false;
+}

@@ -1,0 +1,38 @@
+/**
+ * Lets something follow the pointer from a press to its release. Only one step is under way at a
+ * time, and the next one goes to where the pointer is by then.
+ */
+export function followPointer(
+  press: PointerEvent,
+  step: (right: number, down: number) => Promise<void>,
+): void {
+  const surface = press.target;
+  if (!(surface instanceof Element)) return;
+  const from = { x: press.screenX, y: press.screenY };
+  let newest: PointerEvent | undefined;
+  let stepping = false;
+  // Else the pointer would be lost where it leaves the window.
+  surface.setPointerCapture(press.pointerId);
+
+  const follow = async () => {
+    if (stepping) return;
+    stepping = true;
+    while (newest) {
+      const { screenX, screenY } = newest;
+      newest = undefined;
+      await step(screenX - from.x, screenY - from.y);
+    }
+    stepping = false;
+  };
+  const move = (event: Event) => {
+    if (!(event instanceof PointerEvent)) return;
+    newest = event;
+    follow().catch(reportError);
+  };
+  surface.addEventListener('pointermove', move);
+  surface.addEventListener(
+    'lostpointercapture',
+    () => surface.removeEventListener('pointermove', move),
+    { once: true },
+  );
+}
