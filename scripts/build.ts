@@ -31,7 +31,10 @@ const windowScripts = {
 
 export async function buildPages(): Promise<void> {
   const started = Date.now();
-  if (existsSync(stamp) && statSync(stamp).mtimeMs >= newest(sources.map(at => join(root, at)).filter(existsSync))) {
+  if (
+    existsSync(stamp) &&
+    statSync(stamp).mtimeMs >= newest(sources.map(at => join(root, at)).filter(existsSync))
+  ) {
     return;
   }
   const { build } = await import('vite');

@@ -7,14 +7,14 @@ import { temporaryFolder } from './support/folder.ts';
 import { stillRunning } from './support/processes.ts';
 
 test('an application killed at work leaves no process, and the next start works', async () => {
-  const dataDir = temporaryFolder();
-  await using killed = await startApp({ dataDir });
+  using data = temporaryFolder();
+  await using killed = await startApp({ dataDir: data.path });
   await killed.evaluate(`void setInterval(() => tarn.ports.update.state(), 1)`);
   process.kill(killed.pid, 'SIGKILL');
   await killed.ended;
   await killed.allEnded();
 
-  await using next = await startApp({ dataDir });
+  await using next = await startApp({ dataDir: data.path });
   await expect(next.call('update.state')).resolves.toBeDefined();
 });
 
@@ -51,10 +51,10 @@ test('other programs can read the database, other users cannot', async () => {
 });
 
 test('the start command opens a window without a display, and Ctrl+C ends all of it', async () => {
-  const dataDir = temporaryFolder();
+  using data = temporaryFolder();
   const { DISPLAY, ...env } = process.env;
-  const command = spawn('node', ['scripts/start.ts', `--user-data-dir=${dataDir}`], {
-    env: { ...env, TARN_VERDAL_TEST_START: dataDir },
+  const command = spawn('node', ['scripts/start.ts', `--user-data-dir=${data.path}`], {
+    env: { ...env, TARN_VERDAL_TEST_START: data.path },
     stdio: ['ignore', 'pipe', 'inherit'],
     // A terminal sends the signal to all processes of its group at once.
     detached: true,
@@ -68,5 +68,5 @@ test('the start command opens a window without a display, and Ctrl+C ends all of
   expect(output).toContain('There is no display here');
   process.kill(-(command.pid ?? 0), 'SIGINT');
   expect(await ended).toBe(0);
-  expect(await stillRunning(`TARN_VERDAL_TEST_START=${dataDir}`, 3000)).toEqual([]);
+  expect(await stillRunning(`TARN_VERDAL_TEST_START=${data.path}`, 3000)).toEqual([]);
 });

@@ -37,9 +37,9 @@ test('the first window stands in the middle; a second start brings it back and e
 });
 
 test('a start that fails says why in a box, then ends with code 1', async () => {
-  const dataDir = temporaryFolder();
-  writeFileSync(join(dataDir, 'verdal.sqlite'), 'this is no database'.repeat(1000));
-  await using app = new App({ display: virtual.display, dataDir });
+  using data = temporaryFolder();
+  writeFileSync(join(data.path, 'verdal.sqlite'), 'this is no database'.repeat(1000));
+  await using app = new App({ display: virtual.display, dataDir: data.path });
   await expect.poll(() => screen.windows(TITLE)).toHaveLength(1);
   const [box = ''] = await screen.windows(TITLE);
   await screen.press(box, 'Return');

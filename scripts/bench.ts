@@ -1,0 +1,41 @@
+/**
+ * `npm run bench`: how fast the application is, each time beside a reference measured in the same
+ * run, so that figures of different machines can be compared. It judges nothing.
+ */
+import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
+import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
+import { roundTrip, upload } from './benchmarks/port-calls.ts';
+import { start } from './benchmarks/start.ts';
+import { buildPages } from './build.ts';
+
+const benchmarks: readonly Benchmark[] = [start, roundTrip, upload];
+
+await buildPages();
+const virtual = await startVirtualDisplay();
+process.env.DISPLAY = virtual.display;
+const rows: Record<string, ReturnType<typeof rowOf>> = {};
+for (const benchmark of benchmarks) {
+  console.log(`Measuring: ${benchmark.name}…`);
+  rows[benchmark.name] = rowOf(benchmark, await benchmark.measure(virtual.display));
+}
+await virtual.stop();
+console.table(rows);
+
+function rowOf({ reference }: Benchmark, samples: readonly Sample[]) {
+  const ours = medianOf(samples.map(sample => sample.ours));
+  const theirs = medianOf(samples.map(sample => sample.reference));
+  return {
+    'median ms': round(ours),
+    reference,
+    'reference ms': round(theirs),
+    ratio: round(ours / theirs),
+  };
+}
+
+function medianOf(numbers: readonly number[]): number {
+  return numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? Number.NaN;
+}
+
+function round(number: number): number {
+  return Number(number.toPrecision(3));
+}

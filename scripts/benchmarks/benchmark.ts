@@ -1,0 +1,18 @@
+/** Milliseconds of what we measure and of what it is measured by, one right after the other. */
+export interface Sample {
+  readonly ours: number;
+  readonly reference: number;
+}
+
+export interface Benchmark {
+  readonly name: string;
+  readonly reference: string;
+  /** Windows open on the given X11 display. */
+  measure(display: string): Promise<readonly Sample[]>;
+}
+
+export async function timeOf(work: () => Promise<unknown>): Promise<number> {
+  const begin = performance.now();
+  await work();
+  return performance.now() - begin;
+}

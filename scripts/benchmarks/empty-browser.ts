@@ -1,0 +1,31 @@
+import { Browser } from '../../src/shell/chromium/browser.ts';
+import type { ProtocolSession } from '../../src/shell/chromium/protocol-connection.ts';
+import { findBrowserProgram } from '../../src/shell/system/browser-program.ts';
+
+export interface EmptyBrowser extends AsyncDisposable {
+  readonly page: ProtocolSession;
+}
+
+/** The application's browser, started in the same way, with a window that has nothing in it. */
+export async function startEmptyBrowser(folder: string): Promise<EmptyBrowser> {
+  const program = findBrowserProgram({
+    os: 'linux',
+    env: process.env,
+    setting: process.env.TARN_BROWSER,
+  });
+  const browser = new Browser(
+    program,
+    {
+      os: 'linux',
+      folder,
+      domain: 'empty.localhost',
+      port: 9,
+      unseen: false,
+      superuser: process.getuid?.() === 0,
+    },
+    'data:text/html,empty',
+  );
+  const { session: page } = await browser.firstPage;
+  await page.evaluate('document.readyState');
+  return { page, [Symbol.asyncDispose]: () => browser.end() };
+}
