@@ -5,11 +5,14 @@ import type { Benchmark, Sample } from './benchmark.ts';
 import { startEmptyBrowser } from './empty-browser.ts';
 
 const RUNS = 9;
+const PAINTED = `new Promise(painted => {
+  new PerformanceObserver(painted).observe({ type: 'paint', buffered: true });
+})`;
 
 /** What a user waits for. */
 export const start: Benchmark = {
   name: 'start, until a port call is answered',
-  reference: 'the same browser, until its empty window answers',
+  reference: 'the same browser, until it shows an empty window',
   async measure(display) {
     using folder = temporaryFolder();
     const samples: Sample[] = [];
@@ -32,6 +35,7 @@ async function startOurs(dataDir: string, display: string): Promise<number> {
 
 async function startReference(folder: string): Promise<number> {
   const begin = performance.now();
-  await using _browser = await startEmptyBrowser(folder);
+  await using browser = await startEmptyBrowser(folder);
+  await browser.page.sendRaw('Runtime.evaluate', { expression: PAINTED, awaitPromise: true });
   return performance.now() - begin;
 }
