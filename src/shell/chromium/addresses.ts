@@ -4,6 +4,8 @@
  */
 import { fileURLToPath } from 'node:url';
 
+const BLANK = '/.shell/blank/';
+
 export class PageAddresses {
   /** Every host below it leads to our server, and to nothing else. */
   readonly domain: string;
@@ -30,6 +32,15 @@ export class PageAddresses {
     const { protocol, host, origin } = URL.parse(url) ?? {};
     const folder = protocol === 'http:' && host ? this.#folders.get(host) : undefined;
     return folder && origin ? folder + url.slice(origin.length + 1) : url;
+  }
+
+  /** Where a window stands before its page comes. The `token` tells such windows apart. */
+  blankPage(token: string): string {
+    return `http://${this.domain}${BLANK}${token}`;
+  }
+
+  isBlankPage(address: string): boolean {
+    return address.startsWith(this.blankPage(''));
   }
 
   isOurs(address: string): boolean {

@@ -17,10 +17,12 @@ import { dataFolder, standardFolder } from '../system/folders.ts';
 import { systemLocale } from '../system/locale.ts';
 import { openExternal } from '../system/open-external.ts';
 import { type HeldFolder, holdFolder } from '../system/single-instance.ts';
+import { PageAddresses } from './addresses.ts';
+import { BrowserLauncher } from './browser-launcher.ts';
 import { Channels } from './channels.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
 import { OwnSchemes } from './own-schemes.ts';
-import { WindowEngine } from './window-engine.ts';
+import type { WindowEngine } from './window-engine.ts';
 
 export interface ChromiumShellOptions {
   readonly applicationName: string;
@@ -80,17 +82,22 @@ export class ChromiumShell implements DesktopShell {
 
   async start(start: StartOptions): Promise<void> {
     const { applicationName, browserProgram: setting, windowScripts: scripts } = this.#options;
-    this.#engine = new WindowEngine({
-      applicationName,
-      os: this.os,
-      program: () => findBrowserProgram({ os: this.os, env: process.env, setting }),
+    const { os, channels } = this;
+    const addresses = new PageAddresses(applicationName);
+    const launcher = new BrowserLauncher({
+      os,
+      program: () => findBrowserProgram({ os, env: process.env, setting }),
       folder: join(this.#dataFolder, 'browser'),
-      scripts,
-      channels: this.channels,
-      schemes: this.#schemes,
-      start,
+      addresses,
+      unseen: start.unseen,
     });
-    await this.#engine.launched();
+    const first = launcher.launch();
+    // Whoever opens a window hears of a failure.
+    await first.catch(() => {});
+    const { WindowEngine } = await import('./window-engine.ts');
+    const schemes = this.#schemes;
+    const options = { applicationName, os, addresses, scripts, channels, schemes, start };
+    this.#engine = new WindowEngine(launcher, first, options);
   }
 
   async stop(): Promise<void> {

@@ -80,10 +80,6 @@ export class ChromiumWindow implements ShellWindow {
       if (id === targetId) this.#onEnd();
     });
     void browser.ended.then(() => this.#onEnd());
-    setBackground(session, options.backgroundColor);
-    session.tell('Page.enable');
-    session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
-    session.tell('Runtime.enable');
   }
 
   get closed(): boolean {
@@ -201,6 +197,7 @@ export class ChromiumWindow implements ShellWindow {
       server.admit(browser.protocol, address),
       grantPermissions(browser.protocol, origin, permissions),
     ]);
+    setBackground(page.session, options.backgroundColor);
   }
 
   /** What comes back, or the failure, is the answer to those who wait for one. */
@@ -234,7 +231,7 @@ export class ChromiumWindow implements ShellWindow {
   /** Neither the empty page that a window begins with nor one that tells of a failure. */
   get #showsPage(): boolean {
     const url = this.#frames.mainUrl;
-    return url.startsWith('http') && !this.#parts.server.isBlankPage(url);
+    return url.startsWith('http') && !this.#parts.addresses.isBlankPage(url);
   }
 
   #onPageStep(name: string): void {

@@ -7,7 +7,6 @@ import { type BridgeMessage, SHELL_FUNCTIONS, type ShellMessage } from '../page/
 import { type Packed, pack } from '../page/packing.ts';
 import type { PageFrame, PageFrames } from './page-frames.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
-import { BRIDGE_WORLD } from './window-scripts.ts';
 
 export interface BridgeCall {
   readonly message: BridgeMessage;
@@ -37,9 +36,6 @@ export class PageBridge {
     this.#frames = frames;
     this.#parcels = parcels;
     this.#onCall = onCall;
-    for (const name of Object.values(SHELL_FUNCTIONS)) {
-      session.tell('Runtime.addBinding', { name, executionContextName: BRIDGE_WORLD });
-    }
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId: context }) => {
       const frame = this.#frames.ofBridge(context);
       if (!frame) return;

@@ -16,7 +16,9 @@ export async function servePageFile(
 ): Promise<void> {
   const file = await fileBelow(folder, pathname);
   if (file === undefined || request.method !== 'GET') {
-    response.writeHead(file ? 405 : 404).end();
+    // Browsers ask for an icon unasked, and would report its absence as a fault of the page.
+    const missing = pathname === '/favicon.ico' ? 204 : 404;
+    response.writeHead(file ? 405 : missing).end();
     return;
   }
   // The browser keeps compiled scripts with the answers that it may use again.

@@ -24,7 +24,6 @@ export function reportPageErrors(
     if (inBridge) events.emit({ type: 'bridge-failed', message });
     else events.emit({ type: 'console-error', text: message });
   });
-  session.tell('Log.enable');
 }
 
 function textOf({ value, description }: RemoteObject): string {

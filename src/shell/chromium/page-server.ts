@@ -1,9 +1,9 @@
 /**
- * Serves the windows on a loopback port. Any program on this computer can reach a port, so whoever
- * asks must know the secret of this run, which only our browser has.
+ * Gives the windows their pages. Any program on this computer can ask for them, so whoever does must
+ * know the secret of this run, which only our browser has.
  */
-import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
 import type { PageAddresses } from './addresses.ts';
 import type { OwnSchemes } from './own-schemes.ts';
 import { servePageFile } from './page-files.ts';
@@ -12,10 +12,9 @@ import type { ProtocolSession } from './protocol-connection.ts';
 import { Secret } from './secret.ts';
 
 const COOKIE = 'shell';
-/** Where a window stands before its page comes. Says nothing, so it is there for everyone. */
-const BLANK = '/.shell/blank/';
 const PARCELS = '/.shell/parcels/';
-const BLANK_PAGE = '<!doctype html><meta name="color-scheme" content="light dark">';
+/** Says nothing, so everyone may have it. Without an icon of its own it would ask for one. */
+const BLANK_PAGE = '<!doctype html><link rel="icon" href="data:,">';
 
 /** The headers that a page is to have, by the address that the browser knows. */
 export type HeadersOf = (address: string) => Iterable<readonly [name: string, value: string]>;
@@ -36,27 +35,12 @@ export class PageServer {
     this.#headersOf = headersOf;
   }
 
-  /** Gives the port. */
-  async listen(): Promise<number> {
-    this.#server.listen(0, '127.0.0.1');
-    await once(this.#server, 'listening');
-    const address = this.#server.address();
-    if (address === null || typeof address === 'string') throw new Error('no port for the pages');
-    return address.port;
+  answer(connection: Socket): void {
+    this.#server.emit('connection', connection);
   }
 
   close(): void {
-    this.#server.close();
     this.#server.closeAllConnections();
-  }
-
-  /** The `token` tells windows apart before they have a page. */
-  blankPage(token: string): string {
-    return `http://${this.#addresses.domain}${BLANK}${token}`;
-  }
-
-  isBlankPage(address: string): boolean {
-    return address.startsWith(this.blankPage(''));
   }
 
   /** Where a page leaves and takes its parcels; pages of other servers cannot. */
@@ -78,7 +62,7 @@ export class PageServer {
     const url = URL.parse(request.url ?? '', `http://${host}`);
     const folder = this.#addresses.folderOf(host);
     response.setHeader('X-Content-Type-Options', 'nosniff');
-    if (url?.pathname.startsWith(BLANK)) {
+    if (url && this.#addresses.isBlankPage(url.href)) {
       response.setHeader('Content-Type', 'text/html');
       response.end(BLANK_PAGE);
     } else if (await this.#schemes.serve(request, response)) {

@@ -1,15 +1,15 @@
-/** What runs while the application has windows: the browser, and the server of its pages. */
+/** Opens the windows, and holds what they share. */
 import { randomUUID } from 'node:crypto';
-import { mkdir } from 'node:fs/promises';
 import type { OsFamily, Screens, StartOptions, Theme, WindowOptions } from '../shell.ts';
-import { PageAddresses } from './addresses.ts';
-import { Browser, type BrowserPage } from './browser.ts';
+import type { PageAddresses } from './addresses.ts';
+import type { BrowserPage } from './browser.ts';
+import type { BrowserLauncher, LaunchedBrowser } from './browser-launcher.ts';
 import type { Channels } from './channels.ts';
 import { ChromiumWindow } from './chromium-window.ts';
 import type { Desktop, HeldWindow } from './desktop.ts';
-import { endLeftOverBrowser } from './left-over.ts';
 import type { OwnSchemes } from './own-schemes.ts';
 import { PageServer } from './page-server.ts';
+import { turnOnPageEvents } from './page-session.ts';
 import { isPageDark } from './page-theme.ts';
 import { refuseAllPermissions } from './permissions.ts';
 import { PlainDesktop } from './plain-desktop.ts';
@@ -22,21 +22,19 @@ import { X11Desktop } from './x11-desktop.ts';
 export interface EngineOptions {
   readonly applicationName: string;
   readonly os: OsFamily;
-  readonly program: () => string;
-  /** The browser's own folder. */
-  readonly folder: string;
+  readonly addresses: PageAddresses;
+  /** The folder with the built page scripts. */
   readonly scripts: string;
   readonly channels: Channels;
   readonly schemes: OwnSchemes;
   readonly start: StartOptions;
 }
 
-interface RunningBrowser {
-  readonly browser: Browser;
+interface GuardedBrowser extends LaunchedBrowser {
   readonly guard: RequestGuard;
   /** Settles when nothing can slip past the rules any more. */
   readonly guarded: Promise<unknown>;
-  /** The window that the browser came with, until somebody opens a window. */
+  /** The window that the browser came with, until somebody opens one. */
   spare: HeldPage | undefined;
 }
 
@@ -47,31 +45,25 @@ interface HeldPage {
 
 export class WindowEngine {
   readonly #options: EngineOptions;
-  readonly #addresses: PageAddresses;
+  readonly #launcher: BrowserLauncher;
   readonly #server: PageServer;
-  readonly #scripts: ReturnType<typeof readWindowScripts>;
-  readonly #port: Promise<number>;
   readonly #desktop: Desktop;
+  readonly #scripts: ReturnType<typeof readWindowScripts>;
   readonly #windows = new Set<ChromiumWindow>();
-  #running: Promise<RunningBrowser>;
+  #browser: Promise<GuardedBrowser>;
   #lastId = 0;
   #theme: Theme = 'system';
 
-  constructor(options: EngineOptions) {
+  constructor(launcher: BrowserLauncher, first: Promise<LaunchedBrowser>, options: EngineOptions) {
     this.#options = options;
+    this.#launcher = launcher;
+    this.#server = new PageServer(options.addresses, options.schemes, url => this.#headersOf(url));
+    launcher.port.answerWith(connection => this.#server.answer(connection));
     this.#desktop = desktopFor(options);
-    this.#addresses = new PageAddresses(options.applicationName);
-    this.#server = new PageServer(this.#addresses, options.schemes, url => this.#headersOf(url));
     this.#scripts = readWindowScripts(options.scripts);
-    this.#port = this.#server.listen();
-    this.#running = this.#startBrowser();
+    this.#browser = this.#guard(first);
     // Whoever opens a window hears of a failure.
-    for (const promise of [this.#scripts, this.#port, this.#running]) promise.catch(() => {});
-  }
-
-  /** Settles once the browser's process has been started, or could not be. */
-  async launched(): Promise<void> {
-    await this.#running.catch(() => {});
+    for (const promise of [this.#scripts, this.#browser]) promise.catch(() => {});
   }
 
   get windows(): readonly ChromiumWindow[] {
@@ -79,31 +71,31 @@ export class WindowEngine {
   }
 
   async openWindow(options: WindowOptions): Promise<ChromiumWindow> {
-    const running = await this.#runningBrowser();
-    const { browser } = running;
-    const held = running.spare ?? this.#openPage(browser);
-    running.spare = undefined;
+    const guarded = await this.#runningBrowser();
+    const held = guarded.spare ?? this.#openPage(guarded);
+    guarded.spare = undefined;
     const [page, heldWindow, scripts] = await Promise.all([
       held.page,
       held.window,
       this.#scripts,
-      running.guarded,
+      guarded.guarded,
     ]);
     this.#lastId += 1;
+    const { browser } = guarded;
     const window = new ChromiumWindow({
       id: this.#lastId,
       browser,
       page,
       place: await WindowPlace.of(browser.protocol, page, heldWindow),
       server: this.#server,
-      addresses: this.#addresses,
+      addresses: this.#options.addresses,
       channels: this.#options.channels,
       permissions: this.#options.start.permissions,
       scripts,
       frameless: this.#desktop.frameless,
       options,
     });
-    window.setTheme(this.#theme);
+    if (this.#theme !== 'system') window.setTheme(this.#theme);
     this.#windows.add(window);
     window.events.subscribe(({ type }) => {
       if (type === 'closed') this.#windows.delete(window);
@@ -128,80 +120,70 @@ export class WindowEngine {
     return session !== undefined && isPageDark(session);
   }
 
-  /** Takes in what has been registered since. */
+  /** Takes in the schemes that have been registered since. */
   async followSchemes(): Promise<void> {
-    const { guard } = await this.#running;
+    const { guard } = await this.#browser;
     await guard.watch(this.#options.schemes.names);
   }
 
   async stop(): Promise<void> {
-    const running = await this.#running.catch(() => undefined);
-    await running?.browser.end();
+    const guarded = await this.#browser.catch(() => undefined);
+    await guarded?.browser.end();
     this.#server.close();
     this.#desktop.close();
   }
 
-  /** It ends with its last window, and comes back for the next one. */
-  async #runningBrowser(): Promise<RunningBrowser> {
-    const known = this.#running;
+  /** The browser ends with its last window, and comes back for the next one. */
+  async #runningBrowser(): Promise<GuardedBrowser> {
+    const known = this.#browser;
     if ((await known).browser.running) return known;
-    if (this.#running === known) this.#running = this.#startBrowser();
-    return this.#running;
+    if (this.#browser === known) this.#browser = this.#guard(this.#launcher.launch());
+    return this.#browser;
   }
 
-  async #startBrowser(): Promise<RunningBrowser> {
-    const { os, program, folder, schemes, start } = this.#options;
-    await mkdir(folder, { recursive: true, mode: 0o700 });
-    const [port] = await Promise.all([this.#port, endLeftOverBrowser(folder)]);
-    const token = randomUUID();
-    const browser = new Browser(
-      program(),
-      {
-        os,
-        folder,
-        domain: this.#addresses.domain,
-        port,
-        unseen: start.unseen,
-        superuser: process.getuid?.() === 0,
-      },
-      this.#server.blankPage(token),
-    );
-    const spare = this.#hold(token, browser.firstPage);
+  async #guard(launched: Promise<LaunchedBrowser>): Promise<GuardedBrowser> {
+    const { browser, token } = await launched;
+    const { addresses, schemes } = this.#options;
     const guard = new RequestGuard(browser.protocol, {
       mayOpen: (frame, address) => this.#mayOpen(frame, address),
-      headersOf: url => (this.#addresses.isOurs(url) ? [] : this.#headersOf(url)),
-      servedAt: url => schemes.servedAt(url, this.#addresses.domain),
+      headersOf: url => (addresses.isOurs(url) ? [] : this.#headersOf(url)),
+      servedAt: url => schemes.servedAt(url, addresses.domain),
     });
     const guarded = Promise.all([
       guard.watch(schemes.names),
       refuseAllPermissions(browser.protocol),
     ]);
     guarded.catch(() => {});
-    return { browser, guard, guarded, spare };
+    return { browser, token, guard, guarded, spare: this.#hold(token, browser.firstPage) };
   }
 
-  #openPage(browser: Browser): HeldPage {
+  #openPage({ browser }: GuardedBrowser): HeldPage {
     const token = randomUUID();
-    return this.#hold(token, browser.openPage(this.#server.blankPage(token)));
+    return this.#hold(token, browser.openPage(this.#options.addresses.blankPage(token)));
   }
 
   #hold(token: string, page: Promise<BrowserPage>): HeldPage {
     const window = this.#desktop.hold(token, page);
     window.catch(() => {});
+    page.then(
+      ({ session }) => turnOnPageEvents(session),
+      () => {},
+    );
     return { page, window };
   }
 
   #mayOpen(frame: string, address: string): boolean {
-    if (this.#server.isBlankPage(address)) return true;
+    if (this.#options.addresses.isBlankPage(address)) return true;
     const window = this.windows.find(window => window.containsFrame(frame));
     return window?.mayOpen(frame, address) ?? false;
   }
 
   #headersOf(address: string): [string, string][] {
-    const headers = this.#options.start.pageHeaders(this.#addresses.toCaller(address));
+    const { addresses, schemes, start } = this.#options;
+    const headers = start.pageHeaders(addresses.toCaller(address));
     return Object.entries(headers).map(([name, value]) => [
       name,
-      this.#options.schemes.allowedBy(value, this.#addresses.domain),
+      schemes.allowedBy(value, addresses.domain),
     ]);
   }
 }

@@ -109,10 +109,16 @@ export class WindowPlace {
       this.#readAgain = false;
       const [{ bounds }, focused] = await Promise.all([
         this.#browser.send('Browser.getWindowBounds', { windowId: this.#windowId }),
-        this.#window.focused ?? this.#page.session.evaluate('document.hasFocus()'),
+        this.#isFocused(),
       ]);
-      this.#update(bounds, focused === true);
+      this.#update(bounds, focused);
     }
+  }
+
+  async #isFocused(): Promise<boolean> {
+    if (!this.#state.visible) return false;
+    const { focused } = this.#window;
+    return focused ?? (await this.#page.session.evaluate('document.hasFocus()')) === true;
   }
 
   #update(read: BrowserBounds, focused: boolean): void {
@@ -125,7 +131,7 @@ export class WindowPlace {
       maximized: windowState === 'maximized',
       minimized: windowState === 'minimized',
       fullScreen: windowState === 'fullscreen',
-      focused: focused && before.visible,
+      focused,
       visible: before.visible,
     };
     this.#state = now;
