@@ -16,6 +16,7 @@ afterEach(() => {
 
 test('the box waits for its user, and however long the text its button stays on the screen', async () => {
   vi.stubEnv('DISPLAY', screen.display);
+  vi.stubEnv('LANG', undefined);
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
   let closed = false;
   const text = `<b>${'a long story '.repeat(200)}${'x'.repeat(3000)}\n${'line\n'.repeat(100)}`;
