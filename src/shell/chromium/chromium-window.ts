@@ -178,7 +178,8 @@ export class ChromiumWindow implements ShellWindow {
 
   /** Everything that has to be there before the page's first line runs. */
   async #prepareFor(address: string): Promise<void> {
-    const { browser, page, server, scripts, frameless, options, permissions } = this.#parts;
+    const { browser, page, server, addresses, scripts, frameless, options, permissions } =
+      this.#parts;
     const minimumSize = { width: options.minimumWidth, height: options.minimumHeight };
     const { origin } = new URL(address);
     await this.#uninstall?.();
@@ -187,6 +188,7 @@ export class ChromiumWindow implements ShellWindow {
         scripts,
         bridge: options.bridge.script,
         origin,
+        blankPages: addresses.blankPage(''),
         settings: {
           platform: process.platform,
           bridgeArguments: options.bridge.arguments,

@@ -8,6 +8,7 @@ import type { PageAddresses } from './addresses.ts';
 import type { OwnSchemes } from './own-schemes.ts';
 import { servePageFile } from './page-files.ts';
 import { ParcelDepot } from './parcel-depot.ts';
+import type { SecretCookie } from './protocol.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
 import { Secret } from './secret.ts';
 
@@ -48,13 +49,15 @@ export class PageServer {
     return this.#addresses.isOurs(page) ? new URL(PARCELS, page).href : undefined;
   }
 
-  /** Lets a browser have the pages of an address, and nothing outside it. */
+  /** Lets a browser have the pages of an address. */
   async admit(browser: ProtocolSession, address: string): Promise<void> {
+    if (!this.#addresses.isOurs(address)) return;
+    await browser.send('Storage.setCookies', { cookies: [this.secretCookie(address)] });
+  }
+
+  secretCookie(address: string): SecretCookie {
     const url = new URL('/', address).href;
-    if (!this.#addresses.isOurs(url)) return;
-    const value = this.#secret.word;
-    const cookie = { name: COOKIE, value, url, httpOnly: true, sameSite: 'Strict' } as const;
-    await browser.send('Storage.setCookies', { cookies: [cookie] });
+    return { name: COOKIE, value: this.#secret.word, url, httpOnly: true, sameSite: 'Strict' };
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

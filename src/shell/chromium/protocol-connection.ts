@@ -124,9 +124,14 @@ export class ProtocolSession {
     this.send(...command).catch(() => {});
   }
 
-  /** The value of an expression in the page's main frame. */
+  /** The value of an expression in the page's main frame, or what its promise comes to. */
   async evaluate(expression: string): Promise<unknown> {
-    const { result } = await this.send('Runtime.evaluate', { expression, returnByValue: true });
+    const { result, exceptionDetails } = await this.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    if (exceptionDetails) throw new Error(result.description ?? exceptionDetails.text);
     return result.value;
   }
 

@@ -41,8 +41,13 @@ export interface ProtocolCommands {
   ];
   'Runtime.enable': [undefined, unknown];
   'Runtime.evaluate': [
-    { expression: string; returnByValue?: boolean; userGesture?: boolean },
-    { result: RemoteObject },
+    {
+      expression: string;
+      awaitPromise?: boolean;
+      returnByValue?: boolean;
+      userGesture?: boolean;
+    },
+    { result: RemoteObject; exceptionDetails?: { text: string } },
   ];
   'Runtime.releaseObject': [{ objectId: string }, unknown];
   'Runtime.runIfWaitingForDebugger': [undefined, unknown];
@@ -155,7 +160,7 @@ interface ProtocolColor {
   readonly b: number;
 }
 
-interface SecretCookie {
+export interface SecretCookie {
   readonly name: string;
   readonly value: string;
   readonly url: string;

@@ -23,20 +23,22 @@ export async function readWindowScripts(folder: string): Promise<WindowScripts> 
 export interface Installation {
   readonly scripts: WindowScripts;
   readonly bridge: string;
-  /** Pages of other origins get none of it. */
+  /** Documents of other origins get none of it. */
   readonly origin: string;
+  /** Nor do the empty ones that windows begin with, whose addresses begin like this. */
+  readonly blankPages: string;
   readonly settings: Omit<HostSettings, 'linkSecret'>;
 }
 
 /** Gives the function that takes them out again, for the documents that come after. */
 export async function installScripts(
   session: ProtocolSession,
-  { scripts, bridge, origin, settings }: Installation,
+  { scripts, bridge, origin, blankPages, settings }: Installation,
 ): Promise<() => Promise<void>> {
   const known: HostSettings = { ...settings, linkSecret: randomUUID() };
-  const inOurPages = (
-    ...parts: readonly string[]
-  ) => `if (self.origin === ${JSON.stringify(origin)}) {
+  const isOurs = `self.origin === ${JSON.stringify(origin)} &&
+    !location.href.startsWith(${JSON.stringify(blankPages)})`;
+  const inOurPages = (...parts: readonly string[]) => `if (${isOurs}) {
     const shellSettings = ${JSON.stringify(known)};
     ${parts.map(part => `(() => {${part}\n})();`).join('\n')}
   }`;

@@ -1,0 +1,70 @@
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { pathToFileURL } from 'node:url';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PageAddresses } from './addresses.ts';
+import { LoopbackPort } from './loopback-port.ts';
+import { OwnSchemes } from './own-schemes.ts';
+import { PageServer } from './page-server.ts';
+
+const HOST = 'server-test.localhost';
+const loopback = new LoopbackPort();
+const addresses = new PageAddresses('Server Test');
+const server = new PageServer(addresses, new OwnSchemes(), () => []);
+let folder: string;
+let port: number;
+let cookie: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'page-server-'));
+  await mkdir(join(folder, 'page'));
+  await writeFile(join(folder, 'secret.txt'), 'secret');
+  await writeFile(join(folder, 'page/index.html'), 'page');
+  await symlink(join(folder, 'secret.txt'), join(folder, 'page/link.txt'));
+  port = await loopback.open();
+  loopback.answerWith(connection => server.answer(connection));
+
+  const page = addresses.toBrowser(pathToFileURL(join(folder, 'page/index.html')).href);
+  const { name, value } = server.secretCookie(page);
+  cookie = `${name}=${value}`;
+});
+
+afterAll(async () => {
+  server.close();
+  loopback.close();
+  await rm(folder, { recursive: true });
+});
+
+/** As any program on this computer can ask: the path goes out as it stands. */
+async function ask(path: string, headers: Record<string, string>) {
+  const { promise, resolve, reject } = Promise.withResolvers<[number | undefined, string]>();
+  request({ port, path, headers: { host: HOST, ...headers } }, async response => {
+    resolve([response.statusCode, await text(response)]);
+  })
+    .on('error', reject)
+    .end();
+  return promise;
+}
+
+test('our browser gets the page, other programs do not', async () => {
+  expect(await ask('/index.html', { cookie })).toEqual([200, 'page']);
+  expect(await ask('/index.html', {})).toEqual([403, '']);
+  expect(await ask('/index.html', { cookie: `${cookie.slice(0, -1)}~` })).toEqual([403, '']);
+  expect(await ask('/index.html', { cookie, host: 'elsewhere.example' })).toEqual([403, '']);
+});
+
+test.each([
+  '/../secret.txt',
+  '/%2e%2e/secret.txt',
+  '/..%2fsecret.txt',
+  '/link.txt',
+  '/%00',
+  '/%',
+  '//etc/passwd',
+  '/',
+])('nothing outside the page can be read: %s', async path => {
+  expect(await ask(path, { cookie })).toEqual([404, '']);
+});
