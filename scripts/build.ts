@@ -5,6 +5,9 @@
 import { existsSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+// Vite takes the kind of build from here, and whoever starts it may have set another.
+process.env.NODE_ENV = 'production';
+
 const root = join(import.meta.dirname, '..');
 const output = join(root, 'dist');
 const stamp = join(output, '.built');
@@ -19,6 +22,7 @@ const sources = [
   'src/bridge',
   'src/shell/page',
   'scripts/build.ts',
+  'package.json',
   'package-lock.json',
 ];
 
