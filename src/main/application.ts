@@ -1,5 +1,4 @@
 /** The running application: its windows, its core and its one end. */
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { APPLICATION_NAME } from '../shared/build-settings.ts';
 import { contentSecurityPolicy } from '../shared/csp.ts';
@@ -12,7 +11,7 @@ import { log, logFlushed } from './services/log.ts';
 import { ASKABLE_PERMISSIONS } from './window-security.ts';
 import type { AppWindows } from './windows.ts';
 
-const LOAD_FAILURE_HEADING = {
+const FAILURE_HEADING = {
   'startup failed': {
     ru: 'Tarn Verdal не может запуститься:',
     en: 'Tarn Verdal could not start:',
@@ -29,6 +28,7 @@ export class Application {
   #windows: AppWindows | undefined;
   #core: Core | undefined;
   #ending = false;
+  #failed = false;
 
   constructor(shell: DesktopShell, switches: DevelopmentSwitches) {
     this.#shell = shell;
@@ -56,10 +56,13 @@ export class Application {
 
   /** Closes the services in their order, then the windows. Asked again meanwhile, it goes on. */
   async quit(reason: string): Promise<void> {
+    // Only the message of a failed start is left, and it goes with this process.
+    if (this.#failed) process.exit(1);
     if (this.#ending) return;
     this.#ending = true;
     log(`quit: ${reason}`);
-    await this.#end(0);
+    await this.#close();
+    process.exit(0);
   }
 
   /** Before there is a window it comes anyway, and after the last one nothing is left to show. */
@@ -88,10 +91,10 @@ export class Application {
         devUrl: this.#switches.devUrl ?? null,
         file: join(applicationFolder, 'dist/renderer/index.html'),
       },
-      bridgeScript: readFileSync(join(applicationFolder, 'dist/window/bridge.js'), 'utf8'),
+      bridgeFile: join(applicationFolder, 'dist/window/bridge.js'),
       stateFile: join(this.#shell.dataFolder, 'window-state.json'),
       onLoadFailure: (error, last) =>
-        last ? this.#startupFailed(error) : this.#showLoadFailure('window load failed', error),
+        last ? this.#startupFailed(error) : this.#windowFailed(error),
       onLastClosed: () => this.quit('the last window was closed'),
     });
     registerWindowIpc(this.#shell, windows, this.#switches.noBrowser);
@@ -107,28 +110,37 @@ export class Application {
     });
   }
 
+  async #windowFailed(error: unknown): Promise<void> {
+    log(`window load failed: ${messageOf(error)}`);
+    await this.#showFailure('window load failed', error);
+  }
+
   async #startupFailed(error: unknown): Promise<void> {
     if (this.#ending) return;
     this.#ending = true;
-    await Promise.allSettled([this.#shell.stop(), this.#showLoadFailure('startup failed', error)]);
-    await this.#end(1);
+    log(`startup failed: ${messageOf(error)}`);
+    await this.#close();
+    this.#failed = true;
+    await this.#showFailure('startup failed', error);
+    process.exit(1);
   }
 
-  async #showLoadFailure(kind: keyof typeof LOAD_FAILURE_HEADING, error: unknown): Promise<void> {
-    log(`${kind}: ${messageOf(error)}`);
+  async #showFailure(kind: keyof typeof FAILURE_HEADING, error: unknown): Promise<void> {
+    // Nobody would close the box; the log has told it.
+    if (this.#switches.background) return;
     const language = /^ru(-|$)/i.test(this.#shell.locale) ? 'ru' : 'en';
-    const heading = LOAD_FAILURE_HEADING[kind][language];
+    const heading = FAILURE_HEADING[kind][language];
     await this.#shell.showErrorBox(APPLICATION_NAME, `${heading}\n${messageOf(error)}`);
   }
 
-  async #end(exitCode: number): Promise<never> {
+  /** Whatever fails here, the process must be able to end. */
+  async #close(): Promise<void> {
     try {
       await this.#core?.shutdown();
+      await this.#shell.stop();
     } catch (error) {
       log(`shutdown failed: ${messageOf(error)}`);
     }
-    await this.#shell.stop().catch(error => log(`shell: stop failed: ${messageOf(error)}`));
     await logFlushed();
-    process.exit(exitCode);
   }
 }

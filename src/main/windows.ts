@@ -1,4 +1,5 @@
 /** The application's windows: how each one opens, loads its page, is shown and goes. */
+import { readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import { APPLICATION_NAME } from '../shared/build-settings.ts';
 import { IPC, MOCK_PRELOAD_ARGUMENT, type WindowStateMessage } from '../shared/ipc.ts';
@@ -19,10 +20,10 @@ export interface AppWindowsOptions {
   readonly shell: DesktopShell;
   readonly entry: AppEntry;
   readonly switches: DevelopmentSwitches;
-  readonly bridgeScript: string;
+  readonly bridgeFile: string;
   /** Remembers where the windows stand. */
   readonly stateFile: string;
-  /** A window's page could not be loaded and the window is gone; `last` when no other is left. */
+  /** A window's page could not be loaded. The window goes, unless it is the `last`. */
   readonly onLoadFailure: (error: unknown, last: boolean) => void;
   readonly onLastClosed: () => void;
 }
@@ -65,7 +66,7 @@ export class AppWindows {
   }
 
   async createWindow(): Promise<ShellWindow> {
-    const { shell, entry, switches, bridgeScript, stateFile } = this.#options;
+    const { shell, entry, switches, bridgeFile, stateFile } = this.#options;
     const [screens, dark] = await Promise.all([shell.screens(), shell.isDark()]);
     const { bounds, maximized } = placeWindow(readSavedWindow(stateFile), screens);
     const window = await shell.openWindow({
@@ -74,7 +75,10 @@ export class AppWindows {
       minimumWidth: Math.min(MIN_WINDOW_SIZE.width, bounds.width),
       minimumHeight: Math.min(MIN_WINDOW_SIZE.height, bounds.height),
       backgroundColor: dark ? DARK_CANVAS : LIGHT_CANVAS,
-      bridge: { script: bridgeScript, arguments: switches.mock ? [MOCK_PRELOAD_ARGUMENT] : [] },
+      bridge: {
+        script: readFileSync(bridgeFile, 'utf8'),
+        arguments: switches.mock ? [MOCK_PRELOAD_ARGUMENT] : [],
+      },
       ...guardAppWindow(entry, shell.os, url => this.#openExternal(url)),
       mayClose: () => true,
     });
@@ -134,8 +138,8 @@ export class AppWindows {
   #loadFailed(window: ShellWindow, error: unknown): void {
     if (window.closed) return;
     const last = this.#live.size === 1;
-    this.#options.onLoadFailure(error, last);
     if (!last) window.destroy();
+    this.#options.onLoadFailure(error, last);
   }
 
   #openExternal(url: string): void {
