@@ -20,7 +20,10 @@ export class PageFrames {
       this.#urls.set(frame.id, frame.url + (frame.urlFragment ?? ''));
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => this.#urls.set(frameId, url));
-    session.on('Page.frameDetached', ({ frameId }) => this.#urls.delete(frameId));
+    session.on('Page.frameDetached', ({ frameId, reason }) => {
+      // A frame that moves to another process stays in the page.
+      if (reason === 'remove') this.#urls.delete(frameId);
+    });
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.name === bridgeWorld) this.#contexts.set(context.id, context.auxData.frameId);
     });

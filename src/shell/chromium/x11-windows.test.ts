@@ -1,0 +1,118 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Rectangle } from '../shell.ts';
+import { startVirtualDisplay, type VirtualDisplay } from '../system/virtual-display.ts';
+import type { ChromiumWindow } from './chromium-window.ts';
+import { PAGE, startShell, type TestShell, WINDOW } from './fixtures/shell.ts';
+
+const { bounds } = WINDOW;
+const TITLE = 'Fixture';
+
+let screen: VirtualDisplay;
+let running: TestShell;
+let window: ChromiumWindow;
+let mayClose = false;
+let closeRequests = 0;
+
+beforeAll(async () => {
+  screen = await startVirtualDisplay();
+  process.env.DISPLAY = screen.display;
+  running = await startShell(false);
+  window = await running.shell.openWindow({
+    ...WINDOW,
+    mayClose: () => {
+      closeRequests += 1;
+      return mayClose;
+    },
+  });
+  await window.load(PAGE);
+});
+
+afterAll(async () => {
+  await running[Symbol.asyncDispose]();
+  await screen.stop();
+});
+
+test('a window is seen only when it is shown, then at its place and without a frame', async () => {
+  expect(await visible()).toBe('');
+  window.show();
+  window.focus();
+  await expect.poll(() => xdotool('getactivewindow')).toBe(await visible());
+  expect(await placeOnScreen()).toEqual(bounds);
+  await expect.poll(() => window.state).toMatchObject({ bounds, focused: true, visible: true });
+});
+
+test('its state follows what the application does', async () => {
+  const steps: readonly [() => void, Partial<typeof window.state>][] = [
+    [() => window.maximize(), { maximized: true, normalBounds: bounds }],
+    [() => window.unmaximize(), { maximized: false, bounds }],
+    [() => window.minimize(), { minimized: true, focused: false }],
+    [() => window.restore(), { minimized: false, bounds }],
+    [() => window.hide(), { visible: false, focused: false }],
+    [() => window.show(), { visible: true, bounds }],
+  ];
+  for (const [step, state] of steps) {
+    step();
+    await expect.poll(() => window.state).toMatchObject(state);
+  }
+  window.focus();
+  await expect.poll(() => window.state.focused).toBe(true);
+});
+
+test('the user moves it by its title, and resizes it by its edges down to the minimum', async () => {
+  await drag([500, 130], [600, 180]);
+  await expect.poll(() => window.state.bounds).toEqual({ ...bounds, x: 300, y: 150 });
+  await drag([1298, 400], [1350, 500]);
+  await expect.poll(() => window.state.bounds).toMatchObject({ x: 300, width: 1052, height: 700 });
+  await drag([301, 400], [1300, 400]);
+  await expect.poll(() => window.state.bounds).toMatchObject({ x: 952, width: 400 });
+  expect(await placeOnScreen()).toEqual(window.state.bounds);
+});
+
+test('a double click on the title maximises it, and a drag takes it out of that', async () => {
+  await window.setBounds(bounds);
+  await xdotool('mousemove', '700', '130', 'click', '--repeat', '2', '--delay', '50', '1');
+  await expect.poll(() => window.state.maximized).toBe(true);
+  await drag([960, 20], [960, 220]);
+  await expect
+    .poll(() => window.state)
+    .toMatchObject({
+      maximized: false,
+      bounds: { ...bounds, x: 460, y: 200 },
+    });
+});
+
+test('the window manager cannot close it against the will of the application', async () => {
+  await xdotool('key', 'alt+F4');
+  await expect.poll(() => closeRequests).toBe(1);
+  expect(await window.devtools.evaluate('document.title')).toBe(TITLE);
+  mayClose = true;
+  await xdotool('key', 'alt+F4');
+  await expect.poll(() => window.closed).toBe(true);
+});
+
+async function drag(from: readonly number[], to: readonly number[]): Promise<void> {
+  const [begin, end] = [from, to].map(place => ['mousemove', ...place.map(String)]);
+  const half = ['mousemove', ...from.map((at, axis) => String((at + (to[axis] ?? 0)) / 2))];
+  await xdotool(...(begin ?? []), 'mousedown', '1', ...half, 'sleep', '0.1', ...(end ?? []));
+  await xdotool('sleep', '0.1', 'mouseup', '1');
+}
+
+async function visible(): Promise<string> {
+  return xdotool('search', '--onlyvisible', '--name', `^${TITLE}$`);
+}
+
+async function placeOnScreen(): Promise<Rectangle> {
+  const geometry = await xdotool('getwindowgeometry', '--shell', await visible());
+  const [x, y, width, height] = ['X', 'Y', 'WIDTH', 'HEIGHT'].map(name =>
+    Number(new RegExp(`^${name}=(.*)$`, 'm').exec(geometry)?.[1]),
+  ) as [number, number, number, number];
+  return { x, y, width, height };
+}
+
+/** Nothing where it fails: a search does when there is nothing to be found. */
+async function xdotool(...words: readonly string[]): Promise<string> {
+  const { stdout } = await promisify(execFile)('xdotool', words).catch(() => ({ stdout: '' }));
+  return stdout.trim();
+}
