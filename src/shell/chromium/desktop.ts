@@ -20,7 +20,7 @@ export interface HeldWindow {
   readonly changed: Emitter<void>;
   /** Undefined where only the page can tell. */
   readonly focused: boolean | undefined;
-  show(): Promise<void>;
+  show(maximized: boolean): Promise<void>;
   hide(): Promise<void>;
   /** Brings it to the front and gives it the keyboard. */
   activate(): Promise<void>;

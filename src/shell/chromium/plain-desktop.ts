@@ -18,14 +18,14 @@ export class PlainDesktop implements Desktop {
     // Nothing tells us of what the user does to the window.
     const timer = setInterval(() => changed.emit(), LOOK_AGAIN_MS).unref();
     session.on('Inspector.detached', () => clearInterval(timer));
-    const setState = async (windowState: 'minimized' | 'normal') => {
+    const setState = async (windowState: 'minimized' | 'maximized' | 'normal') => {
       const { windowId } = await session.send('Browser.getWindowForTarget', {});
       await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
     };
     const held: HeldWindow = {
       changed,
       focused: undefined,
-      show: () => setState('normal'),
+      show: maximized => setState(maximized ? 'maximized' : 'normal'),
       hide: () => setState('minimized'),
       activate: async () => {
         await session.send('Page.bringToFront');

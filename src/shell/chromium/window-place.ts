@@ -21,6 +21,7 @@ export class WindowPlace {
   readonly #window: HeldWindow;
   #reading: Promise<void> | undefined;
   #readAgain = false;
+  #maximizeWhenShown = false;
   #state: WindowState = {
     bounds: NOWHERE,
     normalBounds: NOWHERE,
@@ -65,12 +66,16 @@ export class WindowPlace {
   }
 
   async setState(windowState: 'normal' | 'minimized' | 'maximized'): Promise<void> {
+    // Window managers pay no heed to a window that they have yet to see.
+    this.#maximizeWhenShown = !this.#state.visible && windowState === 'maximized';
     await this.#set({ windowState });
   }
 
   async show(): Promise<void> {
+    const maximized = this.#maximizeWhenShown;
+    this.#maximizeWhenShown = false;
     this.#state = { ...this.#state, visible: true };
-    await this.#window.show();
+    await this.#window.show(maximized);
     await this.read();
   }
 

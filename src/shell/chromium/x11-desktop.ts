@@ -29,7 +29,7 @@ export class X11Desktop implements Desktop {
     return {
       changed: window.changed,
       focused: undefined,
-      show: () => window.show(),
+      show: maximized => window.show(maximized),
       hide: () => window.hide(),
       activate: () => window.activate(),
     };

@@ -51,7 +51,14 @@ test('its state follows what the application does', async () => {
     [() => window.restore(), { minimized: false, bounds }],
     [() => window.hide(), { visible: false, focused: false }],
     [() => window.show(), { visible: true, bounds }],
+    [() => window.hide(), { visible: false }],
+    [() => showMaximized(), { maximized: true, normalBounds: bounds }],
+    [() => window.unmaximize(), { maximized: false, bounds }],
   ];
+  const showMaximized = () => {
+    window.maximize();
+    window.show();
+  };
   for (const [step, state] of steps) {
     step();
     await expect.poll(() => window.state).toMatchObject(state);

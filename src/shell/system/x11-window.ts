@@ -1,6 +1,6 @@
 import { eventMask, type XEvent, type XTranslation } from 'x11';
 import { Emitter } from '../../shared/emitter.ts';
-import { bytesOf, type X11Connection } from './x11-connection.ts';
+import { type AtomName, bytesOf, type X11Connection } from './x11-connection.ts';
 import { KeptProperties } from './x11-kept-properties.ts';
 
 /** What the task bar and the window switcher show of a window. */
@@ -26,11 +26,8 @@ const CHANGES: ReadonlySet<string | undefined> = new Set([
   'FocusIn',
   'FocusOut',
 ]);
-const SIZE_STATES = [
-  '_NET_WM_STATE_MAXIMIZED_VERT',
-  '_NET_WM_STATE_MAXIMIZED_HORZ',
-  '_NET_WM_STATE_FULLSCREEN',
-] as const;
+const MAXIMIZED_STATES = ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'] as const;
+const SIZE_STATES = [...MAXIMIZED_STATES, '_NET_WM_STATE_FULLSCREEN'] as const;
 /** Five words: the first says that the third, the decorations, counts. */
 const NO_FRAME = [2, 0, 0, 0, 0];
 /** Window managers may refuse a program that takes the focus, but never a pager. */
@@ -107,10 +104,11 @@ export class X11Window {
     });
   }
 
-  /** Where and as large as it was, maximised if it was. */
-  show(): Promise<void> {
+  /** Where and as large as it was, maximised if it was or if that is asked now. */
+  show(maximized = false): Promise<void> {
     return this.#inOrder(async () => {
       if (this.#hidden === 'no') return;
+      if (maximized) this.#keepStates(MAXIMIZED_STATES);
       if (this.#hidden === 'sheltered') {
         this.#connection.send(client => client.UnmapWindow(this.id));
         await this.#moveTo(this.#connection.root);
@@ -203,10 +201,12 @@ export class X11Window {
   /** Window managers forget the state of a window that they let go, and its program would follow. */
   async #keepSizeStates(): Promise<void> {
     const states = await this.#connection.readNumbers(this.id, '_NET_WM_STATE');
-    const kept = SIZE_STATES.map(name => this.#connection.atom(name)).filter(state =>
-      states.includes(state),
-    );
-    if (kept.length === 0) return;
-    this.#properties.keep({ name: '_NET_WM_STATE', type: 'ATOM', format: 32, data: bytesOf(kept) });
+    const kept = SIZE_STATES.filter(name => states.includes(this.#connection.atom(name)));
+    if (kept.length > 0) this.#keepStates(kept);
+  }
+
+  #keepStates(names: readonly AtomName[]): void {
+    const data = bytesOf(names.map(name => this.#connection.atom(name)));
+    this.#properties.keep({ name: '_NET_WM_STATE', type: 'ATOM', format: 32, data });
   }
 }
