@@ -24,6 +24,7 @@ export class Browser {
   readonly #launch: BrowserLaunch;
   readonly #process: ChildProcess;
   readonly #connection: ProtocolConnection;
+  readonly #pages = new Set<string>();
   #running = true;
   /** The pages that we have asked for, by the addresses that they open with. */
   readonly #expected = new Map<string, PromiseWithResolvers<BrowserPage>>();
@@ -48,6 +49,11 @@ export class Browser {
 
   get running(): boolean {
     return this.#running;
+  }
+
+  /** Whether this is a page of its own, and not a frame in one. */
+  isPage(targetId: string): boolean {
+    return this.#pages.has(targetId);
   }
 
   /** Opens one more window; the address must be one that no other window was opened with. */
@@ -89,6 +95,7 @@ export class Browser {
   /** Pages that nobody here has asked for go at once. */
   #welcome({ targetId, url }: TargetInfo, session: ProtocolSession): void {
     const page = { targetId, session };
+    this.#pages.add(targetId);
     const expected = this.#expected.get(url);
     this.#expected.delete(url);
     if (expected) {

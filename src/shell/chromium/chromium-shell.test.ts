@@ -124,8 +124,9 @@ test('we know the frame that speaks', async () => {
   ]);
 });
 
-test('a web page in a frame has no bridge', async () => {
-  const page = '<script>parent.postMessage([typeof api, typeof pageHost], "*")</script>';
+test('a web page in a frame has no bridge, and its own frames are guarded too', async () => {
+  const page = `<script>top.postMessage([typeof api, typeof pageHost], "*")</script>
+    <iframe src="https://outside.invalid/frame"></iframe>`;
   const server = createServer((_, response) => response.end(page)).listen(0, 'localhost');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
@@ -135,8 +136,10 @@ test('a web page in a frame has no bridge', async () => {
       src: 'http://localhost:${port}/',
     }));
   })`);
-  server.close();
   expect(found).toEqual(['undefined', 'undefined']);
+  const inner = { url: 'https://outside.invalid/frame', mainFrame: false };
+  await expect.poll(() => navigations).toContainEqual(inner);
+  server.close();
 });
 
 test.each([

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { OsFamily, Screens, StartOptions, Theme, WindowOptions } from '../shell.ts';
 import type { PageAddresses } from './addresses.ts';
-import type { BrowserPage } from './browser.ts';
+import type { Browser, BrowserPage } from './browser.ts';
 import type { BrowserLauncher, LaunchedBrowser } from './browser-launcher.ts';
 import type { Channels } from './channels.ts';
 import { ChromiumWindow } from './chromium-window.ts';
@@ -145,7 +145,7 @@ export class WindowEngine {
     const { browser, token } = await launched;
     const { addresses, schemes } = this.#options;
     const guard = new RequestGuard(browser.protocol, {
-      mayOpen: (frame, address) => this.#mayOpen(frame, address),
+      mayOpen: (frame, address) => this.#mayOpen(browser, frame, address),
       headersOf: url => (addresses.isOurs(url) ? [] : this.#headersOf(url)),
       servedAt: url => schemes.servedAt(url, addresses.domain),
     });
@@ -172,10 +172,13 @@ export class WindowEngine {
     return { page, window };
   }
 
-  #mayOpen(frame: string, address: string): boolean {
+  #mayOpen(browser: Browser, frame: string, address: string): boolean {
     if (this.#options.addresses.isBlankPage(address)) return true;
-    const window = this.windows.find(window => window.containsFrame(frame));
-    return window?.mayOpen(frame, address) ?? false;
+    const { windows } = this;
+    const window = windows.find(window => window.containsFrame(frame));
+    if (window) return window.mayOpen(frame, address);
+    // Pages of other origins keep the frames in them to themselves: there every window has to agree.
+    return !browser.isPage(frame) && windows.every(window => window.mayOpen(frame, address));
   }
 
   #headersOf(address: string): [string, string][] {

@@ -7,6 +7,14 @@ export function silenceBrowser(): void {
   addEventListener('contextmenu', event => {
     if (!offersText(event)) event.preventDefault();
   });
+  // A file that is dropped beside its target would be opened in place of the page.
+  for (const type of ['dragover', 'drop'] as const) {
+    addEventListener(type, event => {
+      if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'none';
+    });
+  }
 }
 
 /** What people edit, select and read with. */
