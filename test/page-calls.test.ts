@@ -11,6 +11,11 @@ beforeAll(async () => {
 
 afterAll(() => app[Symbol.asyncDispose]());
 
+test('the page opens without a complaint', async () => {
+  await expect.poll(() => app.output).toContain('renderer: loaded');
+  expect(app.output).not.toMatch(/console|failed|uncaught/);
+});
+
 test('the page finds every port method', async () => {
   const families = await app.evaluate(`Object.values(tarn.ports)
     .filter(family => typeof family === 'object')
@@ -40,8 +45,8 @@ test('a frame inside the page gets no answer', async () => {
 test('of 33 dropped files 32 reach the main process', async () => {
   const files = Array.from({ length: 33 }, (_, index) => join(app.dataDir, `file ${index}.txt`));
   for (const file of files) writeFileSync(file, 'text');
-  await app.evaluate(`addEventListener('dragover', event => event.preventDefault())`);
-  await app.evaluate(`addEventListener('drop', event => {
+  await app.evaluate(`document.body.addEventListener('dragover', event => event.preventDefault())`);
+  await app.evaluate(`document.body.addEventListener('drop', event => {
     event.preventDefault();
     tarn.ports.sandbox.attachFiles([...event.dataTransfer.files]).catch(() => {});
   })`);

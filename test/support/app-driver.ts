@@ -30,7 +30,11 @@ if (isMainThread && process.channel && process.argv[1]?.endsWith('main.ts')) awa
 async function drive(): Promise<void> {
   const { shell } = await import('../../src/main/desktop-shell.ts');
   const { ChromiumWindow } = await import('../../src/shell/chromium/chromium-window.ts');
-  const devtools = () => shell.windows.find(window => window instanceof ChromiumWindow)?.devtools;
+  const firstPage = () => {
+    const window = shell.windows.find(window => window instanceof ChromiumWindow);
+    if (!window) throw new Error('the application has no window');
+    return window.devtools;
+  };
 
   const openWindow = shell.openWindow.bind(shell);
   shell.openWindow = async options => {
@@ -41,7 +45,7 @@ async function drive(): Promise<void> {
 
   process.on('message', async ({ id, method, params }: ToApp) => {
     try {
-      const result = await devtools()?.sendRaw(method, params);
+      const result = await firstPage().sendRaw(method, params);
       tell({ type: 'answer', id, result });
     } catch (error) {
       tell({ type: 'failure', id, message: String(error) });

@@ -103,6 +103,7 @@ export class AppProcess implements AsyncDisposable {
   /** The end that no program can prepare for, of all its processes at once. */
   async kill(): Promise<void> {
     killAll(processesWith(this.#mark.join('=')));
+    this.#child.kill('SIGKILL');
     await this.ended;
     await this.allEnded();
   }
@@ -136,9 +137,11 @@ export class AppProcess implements AsyncDisposable {
         break;
       case 'answer':
         this.#answers.get(message.id)?.resolve(message.result);
+        this.#answers.delete(message.id);
         break;
       case 'failure':
         this.#answers.get(message.id)?.reject(new Error(message.message));
+        this.#answers.delete(message.id);
     }
   }
 
