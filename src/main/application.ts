@@ -97,7 +97,7 @@ export class Application {
         last ? this.#startupFailed(error) : this.#windowFailed(error),
       onLastClosed: () => this.quit('the last window was closed'),
     });
-    registerWindowIpc(this.#shell, windows, this.#switches.noBrowser);
+    registerWindowIpc(this.#shell.channels, windows);
     return windows;
   }
 

@@ -1,17 +1,12 @@
 /** The channels through which a page drives its own window and opens links. */
 import { IPC, type WindowStateMessage } from '../shared/ipc.ts';
-import type { DesktopShell, ShellWindow } from '../shell/shell.ts';
+import type { ShellWindow, WindowChannels } from '../shell/shell.ts';
 import { isExternalUrl } from './window-security.ts';
 import { type AppWindows, windowState } from './windows.ts';
 
 const UNKNOWN_WINDOW: WindowStateMessage = { maximized: false, focused: true };
 
-export function registerWindowIpc(
-  shell: DesktopShell,
-  windows: AppWindows,
-  noBrowser: boolean,
-): void {
-  const { channels } = shell;
+export function registerWindowIpc(channels: WindowChannels, windows: AppWindows): void {
   onWindow(IPC.windowMinimize, window => window.minimize());
   onWindow(IPC.windowToggleMaximize, window =>
     window.state.maximized ? window.unmaximize() : window.maximize(),
@@ -23,7 +18,7 @@ export function registerWindowIpc(
   });
   channels.handle(IPC.shellOpenExternal, async (sender, url) => {
     if (!windows.senderOf(sender) || !isExternalUrl(url)) return false;
-    if (!noBrowser) await shell.openExternal(url);
+    await windows.openExternal(url);
     return true;
   });
   // No dictation of the system can be reached from here.

@@ -79,13 +79,21 @@ export class AppWindows {
         script: readFileSync(bridgeFile, 'utf8'),
         arguments: switches.mock ? [MOCK_PRELOAD_ARGUMENT] : [],
       },
-      ...guardAppWindow(entry, shell.os, url => this.#openExternal(url)),
+      ...guardAppWindow(entry, shell.os, url => {
+        this.openExternal(url).catch(error => log(`open external failed: ${messageOf(error)}`));
+      }),
       mayClose: () => true,
     });
     this.#live.add(window);
     this.#main ??= window;
     if (maximized) this.#pendingMaximize.add(window);
     window.events.subscribe(event => this.#follow(window, event));
+    // A page that loads again later leaves a hidden window hidden.
+    const stopWaiting = window.events.subscribe(({ type }) => {
+      if (type !== 'ready-to-show') return;
+      stopWaiting();
+      this.#showRestored(window);
+    });
     window.events.subscribe(logPage);
     await settleBounds(window, bounds);
     trackWindowState(window, stateFile, () => this.#pendingMaximize.has(window));
@@ -109,11 +117,14 @@ export class AppWindows {
     (await this.showWindow()).send(IPC.windowCommand, command);
   }
 
+  /** In the system's browser, unless a developer wants it left alone. */
+  async openExternal(url: string): Promise<void> {
+    const { shell, switches } = this.#options;
+    if (!switches.noBrowser) await shell.openExternal(url);
+  }
+
   #follow(window: ShellWindow, { type }: WindowEvent): void {
     switch (type) {
-      case 'ready-to-show':
-        this.#showRestored(window);
-        break;
       case 'focused':
         this.#main = window;
         window.send(IPC.windowStateChanged, windowState(window));
@@ -140,12 +151,6 @@ export class AppWindows {
     const last = this.#live.size === 1;
     if (!last) window.destroy();
     this.#options.onLoadFailure(error, last);
-  }
-
-  #openExternal(url: string): void {
-    this.#options.shell
-      .openExternal(url)
-      .catch(error => log(`open external failed: ${messageOf(error)}`));
   }
 }
 
