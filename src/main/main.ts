@@ -21,6 +21,8 @@ const dataFolder = process.argv
 if (dataFolder) shell.moveData(resolve(dataFolder));
 
 const application = new Application(shell, developmentSwitches(process.env, shell.packaged));
+// The terminal may go; the log file stays.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 // One stray failure must not take every running task with it.
 process.on('uncaughtException', error => log(`uncaught: ${error?.stack ?? error}`));
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { developmentSwitches } from './development-switches.ts';
+
+const ALL = {
+  TARN_VERDAL_DEV_URL: 'http://localhost:5173/',
+  TARN_VERDAL_DEV_NONCE: 'nonce',
+  TARN_VERDAL_MOCK: '1',
+  TARN_VERDAL_NO_BROWSER: '1',
+  TARN_VERDAL_BACKGROUND: '1',
+  TARN_VERDAL_START_HASH: 'tour',
+  TARN_VERDAL_FAST: '1',
+};
+
+test('an installed build cannot be changed from outside', () => {
+  expect(developmentSwitches(ALL, true)).toEqual(developmentSwitches({}, true));
+  expect(Object.values(developmentSwitches(ALL, false)).every(Boolean)).toBe(true);
+});
+
+test('a script nonce counts only beside a development server', () => {
+  const { TARN_VERDAL_DEV_URL, ...others } = ALL;
+  expect(developmentSwitches(others, false).devNonce).toBeUndefined();
+});
