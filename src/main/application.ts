@@ -27,8 +27,8 @@ export class Application {
   readonly #switches: DevelopmentSwitches;
   #windows: AppWindows | undefined;
   #core: Core | undefined;
-  #ending = false;
-  #failed = false;
+  /** "failed": everything is closed, and only the message that tells why is left. */
+  #stage: 'open' | 'closing' | 'failed' = 'open';
 
   constructor(shell: DesktopShell, switches: DevelopmentSwitches) {
     this.#shell = shell;
@@ -56,10 +56,9 @@ export class Application {
 
   /** Closes the services in their order, then the windows. Asked again meanwhile, it goes on. */
   async quit(reason: string): Promise<void> {
-    // Only the message of a failed start is left, and it goes with this process.
-    if (this.#failed) process.exit(1);
-    if (this.#ending) return;
-    this.#ending = true;
+    if (this.#stage === 'failed') process.exit(1);
+    if (this.#stage === 'closing') return;
+    this.#stage = 'closing';
     log(`quit: ${reason}`);
     await this.#close();
     process.exit(0);
@@ -116,11 +115,11 @@ export class Application {
   }
 
   async #startupFailed(error: unknown): Promise<void> {
-    if (this.#ending) return;
-    this.#ending = true;
+    if (this.#stage !== 'open') return;
+    this.#stage = 'closing';
     log(`startup failed: ${messageOf(error)}`);
     await this.#close();
-    this.#failed = true;
+    this.#stage = 'failed';
     await this.#showFailure('startup failed', error);
     process.exit(1);
   }

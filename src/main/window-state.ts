@@ -11,7 +11,7 @@ const position = z.number().transform(Math.round);
 const length = z.number().positive().transform(Math.round);
 const savedWindow = z.object({
   bounds: z.object({ x: position, y: position, width: length, height: length }),
-  maximized: z.unknown().transform(value => value === true),
+  maximized: z.boolean().catch(false),
 });
 
 /** Nothing when there is no file or it makes no sense: the window then opens at its first place. */
