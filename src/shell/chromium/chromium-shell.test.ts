@@ -234,6 +234,21 @@ test.each([
   other.destroy();
 });
 
+test('a page of a development server has the bridge, and the headers that we want', async () => {
+  const server = createServer((_, response) => {
+    response.setHeader('Content-Type', 'text/html').end('<script>globalThis.inline = 1</script>');
+  }).listen(0, 'localhost');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const other = await running.shell.openWindow(WINDOW);
+  await other.load(`http://localhost:${port}/development`);
+  const sizeBack = 'api.ask("echo", new Uint8Array(200_000)).then(({ length }) => length)';
+  expect(await other.devtools.evaluate('typeof inline')).toBe('undefined');
+  expect(await other.devtools.evaluate(sizeBack)).toBe(200_000);
+  other.destroy();
+  server.close();
+});
+
 test('errors of the page, of the bridge and the end of the page are told apart', async () => {
   const other = await running.shell.openWindow({
     ...WINDOW,

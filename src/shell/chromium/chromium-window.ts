@@ -4,7 +4,6 @@ import { messageOf } from '../../shared/message-of.ts';
 import type { FramePlace } from '../page/messages.ts';
 import {
   PageLoadError,
-  type PagePermission,
   type Rectangle,
   type ShellWindow,
   type Theme,
@@ -18,29 +17,27 @@ import type { Channels } from './channels.ts';
 import { pathOfFile } from './file-paths.ts';
 import { type BridgeCall, PageBridge } from './page-bridge.ts';
 import { PageFrames } from './page-frames.ts';
-import { loadFailure, openPage } from './page-loading.ts';
+import { loadFailure, PageLoader } from './page-loading.ts';
+import { PagePreparation, type PageSurroundings } from './page-preparation.ts';
 import { reportPageErrors } from './page-reports.ts';
-import type { PageServer } from './page-server.ts';
-import { setBackground, setPageTheme } from './page-theme.ts';
-import { grantPermissions } from './permissions.ts';
+import { setPageTheme } from './page-theme.ts';
 import type { ProtocolEvents } from './protocol.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
 import type { WindowPlace } from './window-place.ts';
-import { BRIDGE_WORLD, installScripts, type WindowScripts } from './window-scripts.ts';
+import { BRIDGE_WORLD } from './window-scripts.ts';
 
 export interface WindowParts {
   readonly id: number;
   readonly browser: Browser;
   readonly page: BrowserPage;
   readonly place: WindowPlace;
-  readonly server: PageServer;
-  readonly addresses: PageAddresses;
   readonly channels: Channels;
-  readonly permissions: readonly PagePermission[];
-  readonly scripts: WindowScripts;
-  readonly frameless: boolean;
+  readonly surroundings: PageSurroundings;
   readonly options: WindowOptions;
 }
+
+/** A page that draws nothing is shown as well, a moment after it has loaded. */
+const DRAWING_LIMIT_MS = 300;
 
 export class ChromiumWindow implements ShellWindow {
   readonly id: number;
@@ -48,38 +45,30 @@ export class ChromiumWindow implements ShellWindow {
   /** Drives the page directly: for tests, and for people who look for a fault. */
   readonly devtools: ProtocolSession;
   readonly #parts: WindowParts;
+  readonly #addresses: PageAddresses;
   readonly #frames: PageFrames;
   readonly #bridge: PageBridge;
-  readonly #gone = Promise.withResolvers<never>();
-  #uninstall: (() => Promise<void>) | undefined;
-  /** The address that `load` is opening. */
-  #opening: string | undefined;
+  readonly #loader: PageLoader;
+  readonly #preparation: PagePreparation;
+  #ready = false;
   #closed = false;
 
   constructor(parts: WindowParts) {
-    const { browser, page, place, server, addresses, options } = parts;
+    const { browser, page, place, surroundings, options } = parts;
     const { session, targetId } = page;
     this.id = parts.id;
     this.devtools = session;
     this.#parts = parts;
-    // Whoever waits for a page hears of the window's end here; else nobody has to.
-    this.#gone.promise.catch(() => {});
+    this.#addresses = surroundings.addresses;
     this.#frames = new PageFrames(session, targetId, BRIDGE_WORLD);
-    this.#bridge = new PageBridge(session, this.#frames, server.parcels, call => this.#hear(call));
+    this.#bridge = new PageBridge(session, this.#frames, surroundings.server, call =>
+      this.#hear(call),
+    );
+    this.#loader = new PageLoader(session);
+    this.#preparation = new PagePreparation(surroundings, browser, page, options);
     place.events.subscribe(type => this.events.emit({ type }));
     reportPageErrors(session, this.#frames, this.events);
-    session.on('Page.lifecycleEvent', ({ frameId, name }) => {
-      if (frameId === targetId && this.#showsPage) this.#onPageStep(name);
-    });
-    session.on('Page.windowOpen', ({ url }) => options.onNewWindow(addresses.toCaller(url)));
-    session.on('Page.javascriptDialogOpening', dialog => this.#answerDialog(dialog));
-    browser.protocol.on('Target.targetCrashed', ({ targetId: id, status, errorCode }) => {
-      if (id === targetId) this.#onCrash(status, errorCode);
-    });
-    browser.protocol.on('Target.targetDestroyed', ({ targetId: id }) => {
-      if (id === targetId) this.#onEnd();
-    });
-    void browser.ended.then(() => this.#onEnd());
+    this.#followPage();
   }
 
   get closed(): boolean {
@@ -91,20 +80,15 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async load(url: string): Promise<void> {
-    const { page, addresses } = this.#parts;
-    const address = addresses.toBrowser(url);
-    this.#opening = address;
+    const address = this.#addresses.toBrowser(url);
     try {
-      await this.#prepareFor(address);
-      await Promise.race([openPage(page.session, address), this.#gone.promise]);
+      await this.#loader.load(address, () => this.#preparation.prepareFor(address));
       // There is no way back to what the window showed before.
-      page.session.tell('Page.resetNavigationHistory');
+      this.devtools.tell('Page.resetNavigationHistory');
     } catch (error) {
       const failure = error instanceof PageLoadError ? error : new PageLoadError(messageOf(error));
       this.events.emit(loadFailure(failure.message));
       throw failure;
-    } finally {
-      if (this.#opening === address) this.#opening = undefined;
     }
   }
 
@@ -163,10 +147,9 @@ export class ChromiumWindow implements ShellWindow {
 
   /** What the browser asks before a frame of the page goes anywhere. */
   mayOpen(frame: string, address: string): boolean {
-    const { page, options, addresses } = this.#parts;
-    const main = frame === page.targetId;
-    if (main && address === this.#opening?.replace(/#.*/, '')) return true;
-    return options.mayNavigate(addresses.toCaller(address), main);
+    const main = frame === this.#parts.page.targetId;
+    if (main && address === this.#loader.address?.replace(/#.*/, '')) return true;
+    return this.#parts.options.mayNavigate(this.#addresses.toCaller(address), main);
   }
 
   /** A window may go at any moment, and then nothing is left to change. */
@@ -176,36 +159,28 @@ export class ChromiumWindow implements ShellWindow {
     });
   }
 
-  /** Everything that has to be there before the page's first line runs. */
-  async #prepareFor(address: string): Promise<void> {
-    const { browser, page, server, addresses, scripts, frameless, options, permissions } =
-      this.#parts;
-    const minimumSize = { width: options.minimumWidth, height: options.minimumHeight };
-    const { origin } = new URL(address);
-    await this.#uninstall?.();
-    [this.#uninstall] = await Promise.all([
-      installScripts(page.session, {
-        scripts,
-        bridge: options.bridge.script,
-        origin,
-        blankPages: addresses.blankPage(''),
-        settings: {
-          platform: process.platform,
-          bridgeArguments: options.bridge.arguments,
-          parcelAddress: server.parcelAddress(address),
-          minimumSize: frameless ? minimumSize : undefined,
-        },
-      }),
-      server.admit(browser.protocol, address),
-      grantPermissions(browser.protocol, origin, permissions),
-    ]);
-    setBackground(page.session, options.backgroundColor);
+  #followPage(): void {
+    const { browser, page, options } = this.#parts;
+    const { session, targetId } = page;
+    session.on('Page.lifecycleEvent', ({ frameId, name }) => {
+      if (frameId === targetId && this.#showsPage) this.#onPageStep(name);
+    });
+    session.on('Page.windowOpen', ({ url }) => options.onNewWindow(this.#addresses.toCaller(url)));
+    session.on('Page.javascriptDialogOpening', dialog => this.#answerDialog(dialog));
+    browser.protocol.on('Target.targetCrashed', ({ targetId: id, status, errorCode }) => {
+      if (id === targetId) this.#onCrash(status, errorCode);
+    });
+    browser.protocol.on('Target.targetDestroyed', ({ targetId: id }) => {
+      if (id === targetId) this.#onEnd();
+    });
+    void browser.ended.then(() => this.#onEnd());
   }
 
   /** What comes back, or the failure, is the answer to those who wait for one. */
   #hear({ message, frame, context }: BridgeCall): unknown {
-    const { channels, addresses, options } = this.#parts;
-    const sender = { window: this, mainFrame: frame.main, url: addresses.toCaller(frame.url) };
+    const { channels, options } = this.#parts;
+    const url = this.#addresses.toCaller(frame.url);
+    const sender = { window: this, mainFrame: frame.main, url };
     switch (message.kind) {
       case 'send':
         return channels.tell(sender, message.channel, message.payload);
@@ -216,7 +191,7 @@ export class ChromiumWindow implements ShellWindow {
       case 'place':
         return this.#framePlace(message.bounds);
       case 'new-window':
-        return options.onNewWindow(addresses.toCaller(message.url));
+        return options.onNewWindow(this.#addresses.toCaller(message.url));
       case 'close':
         return this.close();
       case 'toggle-maximized':
@@ -233,18 +208,29 @@ export class ChromiumWindow implements ShellWindow {
   /** Neither the empty page that a window begins with nor one that tells of a failure. */
   get #showsPage(): boolean {
     const url = this.#frames.mainUrl;
-    return url.startsWith('http') && !this.#parts.addresses.isBlankPage(url);
+    return url.startsWith('http') && !this.#addresses.isBlankPage(url);
   }
 
   #onPageStep(name: string): void {
-    if (name === 'load') this.events.emit({ type: 'loaded' });
-    if (name === 'firstContentfulPaint') this.events.emit({ type: 'ready-to-show' });
+    if (name === 'firstContentfulPaint') this.#beReady();
+    if (name !== 'load') return;
+    this.#bridge.onPageLoaded();
+    this.events.emit({ type: 'loaded' });
+    setTimeout(() => this.#beReady(), DRAWING_LIMIT_MS).unref();
+  }
+
+  /** Once only: a page that loads again may be hidden on purpose. */
+  #beReady(): void {
+    if (this.#ready || this.#closed) return;
+    this.#ready = true;
+    this.events.emit({ type: 'ready-to-show' });
   }
 
   /** The browser asks for a page's leave to go, which is the application's to give. */
   #answerDialog({ type, hasBrowserHandler }: ProtocolEvents['Page.javascriptDialogOpening']): void {
     if (type === 'beforeunload') {
-      const accept = this.#closed || this.#opening !== undefined || this.#parts.options.mayClose();
+      const going = this.#closed || this.#loader.address !== undefined;
+      const accept = going || this.#parts.options.mayClose();
       this.devtools.tell('Page.handleJavaScriptDialog', { accept });
     } else if (!hasBrowserHandler) {
       this.devtools.tell('Page.handleJavaScriptDialog', { accept: false });
@@ -252,15 +238,15 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   #onCrash(reason: string, exitCode: number): void {
-    this.#gone.reject(new PageLoadError('the page has crashed'));
-    this.#bridge.forgetKept();
+    this.#loader.interrupt('the page has crashed');
+    this.#bridge.onPageGone();
     this.events.emit({ type: 'page-gone', reason, exitCode });
   }
 
   #onEnd(): void {
     if (this.#closed) return;
     this.#closed = true;
-    this.#gone.reject(new PageLoadError('the window has been closed'));
+    this.#loader.interrupt('the window has been closed');
     this.events.emit({ type: 'closed' });
   }
 }

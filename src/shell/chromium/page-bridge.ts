@@ -6,6 +6,7 @@ import { seal, unseal } from '../page/envelope.ts';
 import { type BridgeMessage, SHELL_FUNCTIONS, type ShellMessage } from '../page/messages.ts';
 import { type Packed, pack } from '../page/packing.ts';
 import type { PageFrame, PageFrames } from './page-frames.ts';
+import type { PageServer } from './page-server.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
 
 export interface BridgeCall {
@@ -18,23 +19,23 @@ export interface BridgeCall {
 export class PageBridge {
   readonly #session: ProtocolSession;
   readonly #frames: PageFrames;
-  readonly #parcels: ParcelService;
+  readonly #server: PageServer;
   readonly #onCall: (call: BridgeCall) => unknown;
   readonly #order = new SerialQueue<'in' | 'out'>();
   /** The main frame's bridge, while there is one that listens. */
   #main: number | undefined;
-  /** What was sent to a page that has yet to come. */
-  #kept: Packed[] = [];
+  /** What was sent to a page whose bridge has yet to run; nothing where none will. */
+  #kept: Packed[] | undefined = [];
 
   constructor(
     session: ProtocolSession,
     frames: PageFrames,
-    parcels: ParcelService,
+    server: PageServer,
     onCall: (call: BridgeCall) => unknown,
   ) {
     this.#session = session;
     this.#frames = frames;
-    this.#parcels = parcels;
+    this.#server = server;
     this.#onCall = onCall;
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId: context }) => {
       const frame = this.#frames.ofBridge(context);
@@ -43,36 +44,44 @@ export class PageBridge {
       else if (frame.main) this.#welcome(context);
     });
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
-      if (executionContextId === this.#main) this.#main = undefined;
+      if (executionContextId === this.#main) this.#expectPage();
     });
-    session.on('Runtime.executionContextsCleared', () => {
-      this.#main = undefined;
-    });
+    session.on('Runtime.executionContextsCleared', () => this.#expectPage());
   }
 
   /** To the main frame, now or once its bridge runs. */
   send(channel: string, payload: unknown): void {
     const packed = pack({ kind: 'send', channel, payload } satisfies ShellMessage);
-    if (this.#main === undefined) this.#kept.push(packed);
+    if (this.#main === undefined) this.#kept?.push(packed);
     else this.#deliver(packed, this.#main);
   }
 
-  /** What waits for a page that will never come. */
-  forgetKept(): void {
-    this.#kept = [];
+  /** A bridge that has not run by then has failed. */
+  onPageLoaded(): void {
+    if (this.#main === undefined) this.#kept = undefined;
+  }
+
+  onPageGone(): void {
+    this.#main = undefined;
+    this.#kept = undefined;
+  }
+
+  #expectPage(): void {
+    this.#main = undefined;
+    this.#kept ??= [];
   }
 
   #welcome(context: number): void {
     this.#main = context;
     // Browsers let a page object to its closing only after the user has touched it.
     this.#session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
-    for (const packed of this.#kept.splice(0)) this.#deliver(packed, context);
+    for (const packed of this.#kept?.splice(0) ?? []) this.#deliver(packed, context);
   }
 
   #receive(envelope: string, frame: PageFrame, context: number): void {
     this.#order
       .run('in', async () => {
-        const message = (await unseal(envelope, this.#parcels)) as BridgeMessage;
+        const message = (await unseal(envelope, this.#server.parcels)) as BridgeMessage;
         this.#answer({ message, frame, context }).catch(error => {
           console.error('a message of a page has failed', error);
         });
@@ -94,6 +103,12 @@ export class PageBridge {
 
   #say(context: number, message: ShellMessage): void {
     this.#deliver(pack(message), context);
+  }
+
+  /** Only the pages that we serve can take parcels. */
+  get #parcels(): ParcelService | undefined {
+    const address = this.#server.parcelAddress(this.#frames.mainUrl);
+    return address === undefined ? undefined : this.#server.parcels;
   }
 
   #deliver(packed: Packed, context: number): void {

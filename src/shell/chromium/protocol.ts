@@ -13,7 +13,7 @@ export interface ProtocolCommands {
   'Emulation.setEmulatedMedia': [{ features: readonly MediaFeature[] }, unknown];
   'Fetch.enable': [{ patterns: readonly FetchPattern[] }, unknown];
   'Fetch.continueRequest': [{ requestId: string; interceptResponse?: boolean }, unknown];
-  'Fetch.continueResponse': [FetchAnswer, unknown];
+  'Fetch.getResponseBody': [{ requestId: string }, { body: string; base64Encoded: boolean }];
   'Fetch.fulfillRequest': [FetchAnswer, unknown];
   'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' | 'BlockedByClient' }, unknown];
   'Log.enable': [undefined, unknown];
@@ -137,6 +137,7 @@ export interface FetchAnswer {
   readonly requestId: string;
   readonly responseCode: number;
   readonly responseHeaders: readonly HeaderEntry[];
+  readonly body?: string;
 }
 
 export interface HeaderEntry {

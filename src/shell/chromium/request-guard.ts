@@ -3,6 +3,9 @@ import type { HeadersOf } from './page-server.ts';
 import type { HeaderEntry, PausedRequest } from './protocol.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
 
+/** Headers that tell how a body came to us, and not what it is. */
+const OF_THE_WAY = ['content-encoding', 'content-length', 'transfer-encoding'];
+
 export interface RequestRules {
   /** Whether a frame may go to an address. */
   mayOpen(frame: string, address: string): boolean;
@@ -22,7 +25,7 @@ export class RequestGuard {
     browser.on('Fetch.requestPaused', request => {
       const { requestId, responseStatusCode, responseErrorReason } = request;
       if (responseErrorReason) browser.tell('Fetch.continueRequest', { requestId });
-      else if (responseStatusCode) this.#onAnswer(request, responseStatusCode);
+      else if (responseStatusCode) void this.#onAnswer(request, responseStatusCode);
       else this.#onRequest(request);
     });
   }
@@ -54,15 +57,28 @@ export class RequestGuard {
     }
   }
 
-  #onAnswer({ requestId, request, responseHeaders = [] }: PausedRequest, status: number): void {
-    const added = entriesOf(this.#rules.headersOf(request.url));
-    const names = new Set(added.map(({ name }) => name.toLowerCase()));
-    const kept = responseHeaders.filter(({ name }) => !names.has(name.toLowerCase()));
-    this.#browser.tell('Fetch.continueResponse', {
-      requestId,
-      responseCode: status,
-      responseHeaders: [...kept, ...added],
-    });
+  /** Written anew, since browsers read a document's policy before they let us change its headers. */
+  async #onAnswer(
+    { requestId, request, responseHeaders = [] }: PausedRequest,
+    responseCode: number,
+  ): Promise<void> {
+    try {
+      const { body, base64Encoded } = await this.#browser.send('Fetch.getResponseBody', {
+        requestId,
+      });
+      const added = entriesOf(this.#rules.headersOf(request.url));
+      const replaced = [...OF_THE_WAY, ...added.map(({ name }) => name.toLowerCase())];
+      const kept = responseHeaders.filter(({ name }) => !replaced.includes(name.toLowerCase()));
+      await this.#browser.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode,
+        responseHeaders: [...kept, ...added],
+        body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+      });
+    } catch {
+      // A redirection has no body, and its target gets the headers.
+      this.#browser.tell('Fetch.continueRequest', { requestId });
+    }
   }
 }
 

@@ -87,12 +87,14 @@ export class WindowEngine {
       browser,
       page,
       place: await WindowPlace.of(browser.protocol, page, heldWindow),
-      server: this.#server,
-      addresses: this.#options.addresses,
       channels: this.#options.channels,
-      permissions: this.#options.start.permissions,
-      scripts,
-      frameless: this.#desktop.frameless,
+      surroundings: {
+        addresses: this.#options.addresses,
+        server: this.#server,
+        scripts,
+        permissions: this.#options.start.permissions,
+        frameless: this.#desktop.frameless,
+      },
       options,
     });
     if (this.#theme !== 'system') window.setTheme(this.#theme);

@@ -46,9 +46,9 @@ test('a window is seen only when it is shown, then at its place and without a fr
 test('its state follows what the application does', async () => {
   const steps: readonly [() => void, Partial<typeof window.state>][] = [
     [() => window.maximize(), { maximized: true, normalBounds: bounds }],
-    [() => window.unmaximize(), { maximized: false, bounds }],
     [() => window.minimize(), { minimized: true, focused: false }],
-    [() => window.restore(), { minimized: false, bounds }],
+    [() => window.restore(), { minimized: false, maximized: true, normalBounds: bounds }],
+    [() => window.unmaximize(), { maximized: false, bounds }],
     [() => window.hide(), { visible: false, focused: false }],
     [() => window.show(), { visible: true, bounds }],
     [() => window.hide(), { visible: false }],
