@@ -5,8 +5,8 @@ export default defineConfig({
     include: ['{src,ui,infrastructure,stand-ins,scripts,test}/**/*.test.{ts,tsx}'],
     globalSetup: 'test/support/build-pages.ts',
     // Many tests start a browser or the whole application; a busy machine makes that slow.
-    testTimeout: 30_000,
-    hookTimeout: 30_000,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     expect: { poll: { timeout: 15_000 } },
     silent: 'passed-only',
   },

@@ -4,9 +4,10 @@
  */
 import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { JsonTestResults } from 'vitest/node';
 import { killAll, stillRunning } from '../test/support/processes.ts';
 
@@ -15,6 +16,13 @@ interface Count {
   readonly failed: number;
 }
 
+interface CommandEnd {
+  readonly succeeded: boolean;
+  readonly output: string;
+}
+
+/** From the runner's report to its end. */
+const RUNNER_LIMIT = 15_000;
 const PASSED: Count = { passed: 1, failed: 0 };
 const FAILED: Count = { passed: 0, failed: 1 };
 
@@ -51,13 +59,21 @@ async function runTests(): Promise<Count> {
   const file = join(folder, 'report.json');
   try {
     const words = ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
-    const { succeeded } = await run('vitest', words, 'inherit');
+    const { succeeded } = await Promise.race([run('vitest', words, 'inherit'), overdue(file)]);
     const { passed, failed } = countTests(file);
     if (passed + failed === 0) return report('tests', false, 'No test ran.');
     return succeeded || failed > 0 ? { passed, failed } : { passed, failed: 1 };
   } finally {
     rmSync(folder, { recursive: true });
   }
+}
+
+/** What a test left running can hold on to the runner, which would then never end. */
+async function overdue(reportFile: string): Promise<CommandEnd> {
+  const wait = (time: number) => pause(time, undefined, { ref: false });
+  while (!existsSync(reportFile)) await wait(500);
+  await wait(RUNNER_LIMIT);
+  return { succeeded: false, output: '' };
 }
 
 function countTests(file: string): Count {
@@ -90,7 +106,7 @@ function run(
   command: string,
   words: readonly string[],
   stdout: 'pipe' | 'inherit',
-): Promise<{ readonly succeeded: boolean; readonly output: string }> {
+): Promise<CommandEnd> {
   return new Promise(resolve => {
     const child = spawn(command, words, {
       cwd: root,

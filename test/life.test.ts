@@ -1,10 +1,10 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { startApp } from './support/app.ts';
 import { temporaryFolder } from './support/folder.ts';
-import { stillRunning } from './support/processes.ts';
+import { killAll, processesWith, stillRunning } from './support/processes.ts';
 
 test('an application killed at work leaves no process, and the next start works', async () => {
   using data = temporaryFolder();
@@ -53,6 +53,8 @@ test('other programs can read the database, other users cannot', async () => {
 test('the start command opens a window without a display, and Ctrl+C ends all of it', async () => {
   using data = temporaryFolder();
   const { DISPLAY, ...env } = process.env;
+  const mark = `TARN_VERDAL_TEST_START=${data.path}`;
+  onTestFinished(() => killAll(processesWith(mark)));
   const command = spawn('node', ['scripts/start.ts', `--user-data-dir=${data.path}`], {
     env: { ...env, TARN_VERDAL_TEST_START: data.path },
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -68,5 +70,5 @@ test('the start command opens a window without a display, and Ctrl+C ends all of
   expect(output).toContain('There is no display here');
   process.kill(-(command.pid ?? 0), 'SIGINT');
   expect(await ended).toBe(0);
-  expect(await stillRunning(`TARN_VERDAL_TEST_START=${data.path}`, 3000)).toEqual([]);
+  expect(await stillRunning(mark, 5000)).toEqual([]);
 });
