@@ -49,8 +49,11 @@ test('a window appears once its page is drawn', async () => {
 
 test('a command waits for a page that does not listen yet', async () => {
   await windows.sendCommand('settings');
-  const heard = 'new Promise(resolve => tarn.window.onCommand(resolve))';
-  expect(await shell.windows[0]?.devtools.evaluate(heard)).toBe('settings');
+  const heard = await shell.windows[0]?.devtools.send('Runtime.evaluate', {
+    expression: 'new Promise(resolve => tarn.window.onCommand(resolve))',
+    awaitPromise: true,
+  });
+  expect(heard?.result.value).toBe('settings');
 });
 
 test('a page that cannot load takes only its own window with it', async () => {
