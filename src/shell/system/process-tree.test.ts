@@ -20,7 +20,9 @@ test('nothing is left of a tree that is deaf to requests, whose parts went their
 }, 15_000);
 
 test('a tree that obeys ends at once', async () => {
-  const child = spawn('sh', ['-c', 'sleep 1000; true']);
+  const seconds = `61.${process.pid}`;
+  const child = spawn('sh', ['-c', `sleep ${seconds}; true`]);
+  await expect.poll(() => sleepers(seconds)).toBe(1);
   const start = Date.now();
   await endProcessTree(Number(child.pid));
   expect(Date.now() - start).toBeLessThan(1500);
