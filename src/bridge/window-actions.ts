@@ -43,10 +43,10 @@ export function windowActions(host: HostChannels) {
     draining = true;
     queueMicrotask(() => {
       draining = false;
-      const deliveries = held;
-      held = [];
-      const undelivered = deliveries.filter(delivery => !delivery());
-      held = [...undelivered, ...held];
+      for (const delivery of held) {
+        // What waits stays in the list meanwhile: a listener may subscribe to the other channel.
+        if (delivery()) held = held.filter(other => other !== delivery);
+      }
     });
   }
 

@@ -14,7 +14,9 @@ test('work of one key waits for earlier work, even one that fails; other keys do
   const second = queue.run('chat', () => events.push('second'));
   await queue.run('other chat', () => events.push('other chat'));
   gate.resolve();
+  const unforced = queue.run('chat', (forced = false) => forced);
   await expect(first).rejects.toThrow('first');
+  expect(await unforced).toBe(false);
   await second;
   expect(events).toEqual(['first begins', 'other chat', 'first fails', 'second']);
 });

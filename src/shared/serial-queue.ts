@@ -5,7 +5,9 @@ export class SerialQueue<Key = string> {
   /** Gives the outcome of `work`. That of earlier work reaches only those who asked for it. */
   run<T>(key: Key, work: () => T | PromiseLike<T>): Promise<T> {
     const previous = this.#tails.get(key) ?? Promise.resolve();
-    const run = previous.then(work, work);
+    // Called without the earlier outcome, which `work` could take for an argument of its own.
+    const start = () => work();
+    const run = previous.then(start, start);
     this.#tails.set(key, run);
     const forget = () => {
       if (this.#tails.get(key) === run) this.#tails.delete(key);

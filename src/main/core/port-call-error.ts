@@ -29,7 +29,7 @@ function refusalOf(error: unknown): string | undefined {
   if (!isSchemaError(error)) return undefined;
   const [issue] = error.issues;
   if (!issue) return 'invalid arguments';
-  const path = issue.path.map(String).join('.');
+  const path = (issue.path ?? []).map(String).join('.');
   return path === '' ? issue.message : `${path}: ${issue.message}`;
 }
 

@@ -23,6 +23,20 @@ test.each<{ name: string; text: string; secrets?: string[]; partial?: boolean; m
     masked: 'the password is ***',
   },
   {
+    name: 'a whole secret may begin a longer one that still arrives',
+    text: 'the passwords are abcdef',
+    secrets: ['abcd', 'abcdefgh'],
+    partial: true,
+    masked: 'the passwords are ***',
+  },
+  {
+    name: 'a whole secret may reach into the beginning of another',
+    text: 'the passwords are xabcd',
+    secrets: ['xabcd', 'abcdefgh'],
+    partial: true,
+    masked: 'the passwords are ***',
+  },
+  {
     name: 'three characters say too little',
     text: 'the password is hun',
     secrets: ['hunter2'],

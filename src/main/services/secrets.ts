@@ -45,21 +45,32 @@ export function redactSecrets(
 }
 
 export function redact(text: string, secrets: readonly string[], partial = false): string {
-  let masked = text;
+  const end = partial ? unfinishedSecretIn(text, secrets) : text.length;
+  let masked = text.slice(0, end);
   // A secret that contains a shorter one has to go first, or its rest would stay.
   for (const secret of secrets.toSorted((a, b) => b.length - a.length)) {
     if (secret.length >= SECRET_REDACTION_MIN_LENGTH) masked = masked.replaceAll(secret, MASK);
   }
-  if (partial) {
-    for (const secret of secrets) masked = maskBeginningAtEnd(masked, secret);
-  }
+  if (end < text.length) masked += MASK;
   return masked.replace(ROUTER_KEY, `${ROUTER_KEY_PREFIX}_${MASK}`);
 }
 
-function maskBeginningAtEnd(text: string, secret: string): string {
+/** Where the text's end becomes the beginning of a secret; the text's length when it doesn't. */
+function unfinishedSecretIn(text: string, secrets: readonly string[]): number {
+  const start = text.length - Math.max(0, ...secrets.map(secret => beginningAtEnd(text, secret)));
+  if (start === text.length) return start;
+  // A whole secret that reaches into the beginning of another goes with it.
+  const reaching = secrets
+    .filter(secret => secret.length >= SECRET_REDACTION_MIN_LENGTH)
+    .map(secret => text.indexOf(secret, Math.max(0, start - secret.length + 1)))
+    .filter(at => at >= 0);
+  return Math.min(start, ...reaching);
+}
+
+function beginningAtEnd(text: string, secret: string): number {
   const longest = Math.min(secret.length - 1, text.length);
   for (let length = longest; length >= PARTIAL_SECRET_MIN_LENGTH; length -= 1) {
-    if (text.endsWith(secret.slice(0, length))) return text.slice(0, -length) + MASK;
+    if (text.endsWith(secret.slice(0, length))) return length;
   }
-  return text;
+  return 0;
 }
