@@ -25,14 +25,14 @@ function installPackages() {
   const stamp = join(root, 'node_modules', '.set-up');
   if (textOf(stamp) === wantedPackages()) return;
   console.log('Installing packages…');
+  // An older npm would write the lock file anew in its own way: set-up changes no file of ours.
+  const install = ['install', '--include=dev', '--no-save'];
+  const options = { cwd: root, stdio: 'inherit' };
   // The npm that runs this script, or the one on the PATH when somebody starts it by hand.
   const npm = process.env.npm_execpath;
   const { status } = npm
-    ? spawnSync(process.execPath, [npm, 'install', '--include=dev'], {
-        cwd: root,
-        stdio: 'inherit',
-      })
-    : spawnSync('npm install --include=dev', { cwd: root, stdio: 'inherit', shell: true });
+    ? spawnSync(process.execPath, [npm, ...install], options)
+    : spawnSync(`npm ${install.join(' ')}`, { ...options, shell: true });
   if (status !== 0) {
     throw new Error(
       'npm could not install the packages; the lines above say why. Is the network there?',
