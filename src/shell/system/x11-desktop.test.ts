@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { eventMask, type XGeometry, type XTree } from 'x11';
 import { findBrowserProgram } from './browser-program.ts';
@@ -98,6 +99,26 @@ test('the loss of the X server fails what waits for an answer, and nothing else'
 
   await expect(lostDesktop.screens()).rejects.toThrow();
   lostDesktop.close();
+});
+
+test('a window is found that was getting its frame when the search began', async () => {
+  const frame = observer.createUnseenWindow();
+  const list = Buffer.alloc(4);
+  observer.send(client => {
+    const framed = client.AllocID();
+    list.writeUInt32LE(framed);
+    client.CreateWindow(framed, frame, 0, 0, 1, 1, 0, 0, 0, 0, {});
+    const name = Buffer.from('late_frame\0');
+    client.ChangeProperty(0, framed, observer.atom('WM_CLASS'), observer.atom('STRING'), 8, name);
+  });
+  const found = desktop.findWindow('late_frame', 10_000);
+  // On a slow machine the search may begin later: then this shows nothing, and fails nothing.
+  await pause(300);
+  observer.send(client => {
+    const name = observer.atom('_NET_CLIENT_LIST');
+    client.ChangeProperty(0, observer.root, name, observer.atom('CARDINAL'), 32, list);
+  });
+  expect((await found).id).toBe(list.readUInt32LE());
 });
 
 function startBrowser(address: string): ChildProcess {

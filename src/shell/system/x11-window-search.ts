@@ -30,6 +30,9 @@ export async function searchWindow(
     connection.listen(window, eventMask.PropertyChange);
     void look(window);
   };
+  const watchPresent = () => {
+    presentWindows(connection).then(windows => windows.forEach(watch), found.reject);
+  };
 
   try {
     connection.lost.subscribe(found.reject);
@@ -37,9 +40,11 @@ export async function searchWindow(
       if (wid === undefined) return;
       if (name === 'CreateNotify' && parent === connection.root) watch(wid);
       if (name === 'PropertyNotify' && atom === connection.atom('WM_CLASS')) void look(wid);
+      // A window that is just getting its frame stands in neither place until it is listed.
+      if (name === 'PropertyNotify' && atom === connection.atom('_NET_CLIENT_LIST')) watchPresent();
     });
-    connection.listen(connection.root, eventMask.SubstructureNotify);
-    presentWindows(connection).then(windows => windows.forEach(watch), found.reject);
+    connection.listen(connection.root, eventMask.SubstructureNotify | eventMask.PropertyChange);
+    watchPresent();
     return await found.promise;
   } finally {
     clearTimeout(limit);
