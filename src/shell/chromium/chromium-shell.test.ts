@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { WindowEvent } from '../shell.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
 import { answerOwnFile } from './fixtures/own-files.ts';
-import { PAGE, startShell, type TestShell, WINDOW } from './fixtures/shell.ts';
+import { evaluate, PAGE, startShell, type TestShell, WINDOW } from './fixtures/shell.ts';
 
 const FRAME = PAGE.replace('index', 'frame');
 
@@ -47,7 +47,7 @@ beforeAll(async () => {
 
 afterAll(() => running[Symbol.asyncDispose]());
 
-const inPage = (expression: string) => window.devtools.evaluate(expression);
+const inPage = (expression: string) => evaluate(window, expression);
 
 test('the bridge runs before the page, and hears what was sent before it', async () => {
   expect(await inPage('[bridgeBeforePage, api.words, api.early()]')).toEqual([
@@ -173,12 +173,16 @@ test('new windows are only reported', async () => {
     .toEqual(['https://outside.invalid/new', PAGE.replace('index', 'frame')]);
 });
 
-test('the page may ask for what the application allows, and for nothing else', async () => {
+test('the page may use what the application allows, its frames may not', async () => {
   const state = (name: string) =>
     inPage(`navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`);
-  expect(
-    await Promise.all(['microphone', 'camera', 'geolocation', 'notifications'].map(state)),
-  ).toEqual(['granted', 'granted', 'denied', 'denied']);
+  expect(await Promise.all(['microphone', 'geolocation', 'notifications'].map(state))).toEqual([
+    'granted',
+    'denied',
+    'denied',
+  ]);
+  const allowed = '[window, frames[0]].map(({ document }) => document.featurePolicy.allowsFeature';
+  expect(await inPage(`${allowed}('microphone'))`)).toEqual([true, false]);
 });
 
 test('the chosen theme reaches windows that are open and those to come', async () => {
@@ -187,13 +191,13 @@ test('the chosen theme reaches windows that are open and those to come', async (
   shell.setTheme('dark');
   const later = await shell.openWindow(WINDOW);
   await later.load(PAGE);
-  expect([
-    await inPage(isDark),
-    await later.devtools.evaluate(isDark),
-    await shell.isDark(),
-  ]).toEqual([true, true, true]);
+  expect([await inPage(isDark), await evaluate(later, isDark), await shell.isDark()]).toEqual([
+    true,
+    true,
+    true,
+  ]);
   shell.setTheme('light');
-  expect(await later.devtools.evaluate(isDark)).toBe(false);
+  expect(await evaluate(later, isDark)).toBe(false);
   later.destroy();
 });
 
@@ -243,8 +247,8 @@ test('a page of a development server has the bridge, and the headers that we wan
   const other = await running.shell.openWindow(WINDOW);
   await other.load(`http://localhost:${port}/development`);
   const sizeBack = 'api.ask("echo", new Uint8Array(200_000)).then(({ length }) => length)';
-  expect(await other.devtools.evaluate('typeof inline')).toBe('undefined');
-  expect(await other.devtools.evaluate(sizeBack)).toBe(200_000);
+  expect(await evaluate(other, 'typeof inline')).toBe('undefined');
+  expect(await evaluate(other, sizeBack)).toBe(200_000);
   other.destroy();
   server.close();
 });
@@ -257,7 +261,7 @@ test('errors of the page, of the bridge and the end of the page are told apart',
   const told: WindowEvent[] = [];
   other.events.subscribe(event => told.push(event));
   await other.load(PAGE);
-  await other.devtools.evaluate('console.error("from the page", 1)');
+  await evaluate(other, 'console.error("from the page", 1)');
   other.devtools.sendRaw('Page.crash').catch(() => {});
   await expect.poll(() => told).toContainEqual(expect.objectContaining({ type: 'page-gone' }));
   expect(told).toContainEqual({
@@ -288,6 +292,6 @@ test('a browser that is left on the data folder makes way for the next one', asy
   const next = await shell.openWindow(WINDOW);
   await next.load(PAGE);
   await expect.poll(() => window.closed).toBe(true);
-  expect(await next.devtools.evaluate('document.title')).toBe('Fixture');
+  expect(await evaluate(next, 'document.title')).toBe('Fixture');
   await shell.stop();
 });

@@ -14,6 +14,7 @@ import {
 import type { PageAddresses } from './addresses.ts';
 import type { Browser, BrowserPage } from './browser.ts';
 import type { Channels } from './channels.ts';
+import type { Desktop } from './desktop.ts';
 import { pathOfFile } from './file-paths.ts';
 import { type BridgeCall, PageBridge } from './page-bridge.ts';
 import { PageFrames } from './page-frames.ts';
@@ -32,6 +33,7 @@ export interface WindowParts {
   readonly page: BrowserPage;
   readonly place: WindowPlace;
   readonly channels: Channels;
+  readonly desktop: Desktop;
   readonly surroundings: PageSurroundings;
   readonly options: WindowOptions;
 }
@@ -190,6 +192,8 @@ export class ChromiumWindow implements ShellWindow {
         return pathOfFile(this.devtools, context, message.id);
       case 'place':
         return this.#framePlace(message.bounds);
+      case 'pointer':
+        return this.#parts.desktop.pointer();
       case 'new-window':
         return options.onNewWindow(this.#addresses.toCaller(message.url));
       case 'close':

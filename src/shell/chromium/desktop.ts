@@ -1,4 +1,5 @@
 import type { Emitter } from '../../shared/emitter.ts';
+import type { Point } from '../page/messages.ts';
 import type { Screens } from '../shell.ts';
 import type { BrowserPage } from './browser.ts';
 
@@ -12,6 +13,8 @@ export interface Desktop {
    */
   hold(token: string, page: Promise<BrowserPage>): Promise<HeldWindow>;
   screens(): Promise<Screens>;
+  /** Where the pointer is now; undefined where only the page can tell. */
+  pointer(): Promise<Point | undefined>;
   close(): void;
 }
 

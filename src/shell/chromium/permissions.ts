@@ -7,6 +7,9 @@ const BROWSER_PERMISSIONS: Readonly<Record<PagePermission, readonly string[]>> =
   'clipboard-sanitized-write': ['clipboardSanitizedWrite'],
 };
 
+/** For the documents of frames: what is granted is the page's alone. */
+export const NO_PERMISSIONS_POLICY = 'camera=(), microphone=(), clipboard-write=()';
+
 /** Nobody is asked: what is not granted here is refused. */
 export async function refuseAllPermissions(browser: ProtocolSession): Promise<void> {
   await browser.send('Browser.grantPermissions', { permissions: [] });

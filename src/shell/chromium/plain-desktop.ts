@@ -42,5 +42,7 @@ export class PlainDesktop implements Desktop {
     return { workAreas: [primary], primary };
   }
 
+  async pointer(): Promise<undefined> {}
+
   close(): void {}
 }

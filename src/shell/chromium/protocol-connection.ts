@@ -124,14 +124,13 @@ export class ProtocolSession {
     this.send(...command).catch(() => {});
   }
 
-  /** The value of an expression in the page's main frame, or what its promise comes to. */
+  /**
+   * The value of an expression in the page's main frame. It must not change anything: a new page may
+   * come just then and take the question with it, so that it is asked again.
+   */
   async evaluate(expression: string): Promise<unknown> {
-    const { result, exceptionDetails } = await this.send('Runtime.evaluate', {
-      expression,
-      awaitPromise: true,
-      returnByValue: true,
-    });
-    if (exceptionDetails) throw new Error(result.description ?? exceptionDetails.text);
+    const ask = () => this.send('Runtime.evaluate', { expression, returnByValue: true });
+    const { result } = await ask().catch(ask);
     return result.value;
   }
 

@@ -29,6 +29,8 @@ export class UnseenDesktop implements Desktop {
     return { workAreas: [SCREEN], primary: SCREEN };
   }
 
+  async pointer(): Promise<undefined> {}
+
   close(): void {}
 
   #focus(window: HeldWindow | undefined): void {

@@ -88,6 +88,7 @@ export class WindowEngine {
       page,
       place: await WindowPlace.of(browser.protocol, page, heldWindow),
       channels: this.#options.channels,
+      desktop: this.#desktop,
       surroundings: {
         addresses: this.#options.addresses,
         server: this.#server,
@@ -129,8 +130,10 @@ export class WindowEngine {
   }
 
   async stop(): Promise<void> {
+    for (const window of this.windows) window.destroy();
     const guarded = await this.#browser.catch(() => undefined);
     await guarded?.browser.end();
+    this.#launcher.port.close();
     this.#server.close();
     this.#desktop.close();
   }

@@ -1,5 +1,7 @@
 /** Where a window stands and in which state, kept current whoever changes it. */
+import { setTimeout as pause } from 'node:timers/promises';
 import { Emitter } from '../../shared/emitter.ts';
+import { SerialQueue } from '../../shared/serial-queue.ts';
 import type { Rectangle, WindowEvent, WindowState } from '../shell.ts';
 import type { BrowserPage } from './browser.ts';
 import type { HeldWindow } from './desktop.ts';
@@ -11,6 +13,9 @@ export type PlaceEvent = Extract<
   'resized' | 'moved' | 'maximized' | 'unmaximized' | 'focused' | 'blurred'
 >;
 
+const NORMAL_LIMIT_MS = 1000;
+const LOOK_AGAIN_MS = 10;
+const LOOKS_AFTER_MS = [0, 50, 500];
 const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
 
 export class WindowPlace {
@@ -19,6 +24,8 @@ export class WindowPlace {
   readonly #page: BrowserPage;
   readonly #windowId: number;
   readonly #window: HeldWindow;
+  readonly #order = new SerialQueue<'window'>();
+  #looks: readonly NodeJS.Timeout[] = [];
   #reading: Promise<void> | undefined;
   #readAgain = false;
   #maximizeWhenShown = false;
@@ -42,7 +49,7 @@ export class WindowPlace {
     this.#page = page;
     this.#windowId = windowId;
     this.#window = window;
-    window.changed.subscribe(() => this.#readSoon());
+    window.changed.subscribe(() => this.#onChange());
   }
 
   static async of(
@@ -59,40 +66,57 @@ export class WindowPlace {
     return this.#state;
   }
 
-  async setBounds({ x, y, width, height }: Rectangle): Promise<void> {
-    const { maximized, minimized, fullScreen } = this.#state;
-    if (maximized || minimized || fullScreen) await this.#set({ windowState: 'normal' });
-    await this.#set({ left: x, top: y, width, height });
+  setBounds(bounds: Rectangle): Promise<void> {
+    const [left, top, width, height] = [bounds.x, bounds.y, bounds.width, bounds.height].map(
+      Math.round,
+    ) as [number, number, number, number];
+    return this.#inOrder(async () => {
+      if (!this.#isNormal) {
+        await this.#set({ windowState: 'normal' });
+        await this.#untilNormal();
+      }
+      await this.#set({ left, top, width, height });
+    });
   }
 
-  async setState(windowState: 'normal' | 'minimized' | 'maximized'): Promise<void> {
+  setState(windowState: 'normal' | 'minimized' | 'maximized'): Promise<void> {
     // Window managers pay no heed to a window that they have yet to see.
     this.#maximizeWhenShown = !this.#state.visible && windowState === 'maximized';
-    await this.#set({ windowState });
+    return this.#inOrder(() => this.#set({ windowState }));
   }
 
-  async show(): Promise<void> {
+  show(): Promise<void> {
     const maximized = this.#maximizeWhenShown;
     this.#maximizeWhenShown = false;
     this.#state = { ...this.#state, visible: true };
-    await this.#window.show(maximized);
-    await this.read();
+    return this.#inOrder(() => this.#window.show(maximized));
   }
 
-  async hide(): Promise<void> {
+  hide(): Promise<void> {
     this.#state = { ...this.#state, visible: false };
-    await this.#window.hide();
-    await this.read();
+    return this.#inOrder(() => this.#window.hide());
   }
 
-  async activate(): Promise<void> {
-    await this.#window.activate();
-    await this.read();
+  activate(): Promise<void> {
+    return this.#inOrder(() => this.#window.activate());
   }
 
-  /** The window may be gone by then. */
-  #readSoon(): void {
-    this.read().catch(() => {});
+  /** Whoever manages the windows would miss a wish that comes while the one before is at work. */
+  #inOrder(step: () => Promise<void>): Promise<void> {
+    return this.#order.run('window', async () => {
+      await step();
+      await this.read();
+    });
+  }
+
+  /** The browser may hear of a change later than we do, so one look is not enough. */
+  #onChange(): void {
+    for (const look of this.#looks) clearTimeout(look);
+    this.#looks = LOOKS_AFTER_MS.map(delay => {
+      // The window may be gone by then.
+      const look = () => this.read().catch(() => {});
+      return setTimeout(look, delay).unref();
+    });
   }
 
   /** One reading at a time: a change during it leads to one more. */
@@ -104,9 +128,22 @@ export class WindowPlace {
     return this.#reading;
   }
 
+  get #isNormal(): boolean {
+    const { maximized, minimized, fullScreen } = this.#state;
+    return !(maximized || minimized || fullScreen);
+  }
+
+  /** A window manager puts the window back to its old place, and would do so after we moved it. */
+  async #untilNormal(): Promise<void> {
+    for (let wait = 0; wait < NORMAL_LIMIT_MS; wait += LOOK_AGAIN_MS) {
+      await this.read();
+      if (this.#isNormal) return;
+      await pause(LOOK_AGAIN_MS);
+    }
+  }
+
   async #set(bounds: BrowserBounds): Promise<void> {
     await this.#browser.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
-    await this.read();
   }
 
   async #readUntilCurrent(): Promise<void> {

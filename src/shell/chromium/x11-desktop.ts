@@ -1,14 +1,17 @@
+import type { Point } from '../page/messages.ts';
 import type { Rectangle, Screens } from '../shell.ts';
 import { X11Desktop as X11Windows } from '../system/x11-desktop.ts';
 import type { BrowserPage } from './browser.ts';
 import type { Desktop, HeldWindow } from './desktop.ts';
+import type { ProtocolSession } from './protocol-connection.ts';
 
 /** Shows the windows on an X11 screen, without the frames that the browser wants for them. */
 export class X11Desktop implements Desktop {
   readonly frameless = true;
   readonly #applicationName: string;
   readonly #windows: Promise<X11Windows>;
-  #page: Promise<BrowserPage> | undefined;
+  /** The browser places its windows in units of its own, which are larger on fine screens. */
+  #pixelsInUnit: Promise<number> | undefined;
 
   constructor(applicationName: string, display: string | undefined) {
     this.#applicationName = applicationName;
@@ -20,7 +23,7 @@ export class X11Desktop implements Desktop {
   }
 
   async hold(token: string, page: Promise<BrowserPage>): Promise<HeldWindow> {
-    this.#page ??= page;
+    this.#pixelsInUnit ??= page.then(({ session }) => pixelsInUnit(session));
     const window = await (await this.#windows).findWindow(token);
     const name = this.#applicationName;
     void window.removeFrame();
@@ -36,19 +39,21 @@ export class X11Desktop implements Desktop {
   }
 
   async screens(): Promise<Screens> {
-    const [windows, page] = await Promise.all([this.#windows, this.#page]);
-    const [{ workAreas, primary }, scale] = await Promise.all([
-      windows.screens(),
-      page?.session.evaluate('devicePixelRatio'),
-    ]);
-    // The browser places its windows in units of its own, which hold several pixels on fine screens.
-    const inUnits = ({ x, y, width, height }: Rectangle): Rectangle => {
-      const [left = 0, top = 0, wide = 0, high = 0] = [x, y, width, height].map(pixels =>
-        Math.floor(pixels / Number(scale ?? 1)),
-      );
-      return { x: left, y: top, width: wide, height: high };
-    };
+    const [windows, pixels = 1] = await Promise.all([this.#windows, this.#pixelsInUnit]);
+    const { workAreas, primary } = await windows.screens();
+    const inUnits = ({ x, y, width, height }: Rectangle): Rectangle => ({
+      x: Math.floor(x / pixels),
+      y: Math.floor(y / pixels),
+      width: Math.floor(width / pixels),
+      height: Math.floor(height / pixels),
+    });
     return { workAreas: workAreas.map(inUnits), primary: inUnits(primary) };
+  }
+
+  async pointer(): Promise<Point> {
+    const [windows, pixels = 1] = await Promise.all([this.#windows, this.#pixelsInUnit]);
+    const { x, y } = await windows.pointer();
+    return { x: Math.round(x / pixels), y: Math.round(y / pixels) };
   }
 
   close(): void {
@@ -57,4 +62,10 @@ export class X11Desktop implements Desktop {
       () => {},
     );
   }
+}
+
+/** Pages also count their zoom in, which widens what they take for the window's width. */
+async function pixelsInUnit(session: ProtocolSession): Promise<number> {
+  const pixels = Number(await session.evaluate('(devicePixelRatio * innerWidth) / outerWidth'));
+  return Number.isFinite(pixels) && pixels > 0 ? Math.round(pixels * 100) / 100 : 1;
 }

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Rectangle } from '../shell.ts';
 import { startVirtualDisplay, type VirtualDisplay } from '../system/virtual-display.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
-import { PAGE, startShell, type TestShell, WINDOW } from './fixtures/shell.ts';
+import { evaluate, PAGE, startShell, type TestShell, WINDOW } from './fixtures/shell.ts';
 
 const { bounds } = WINDOW;
 const TITLE = 'Fixture';
@@ -38,6 +38,7 @@ test('a window is seen only when it is shown, then at its place and without a fr
   expect(await visible()).toBe('');
   window.show();
   window.focus();
+  await expect.poll(visible).not.toBe('');
   await expect.poll(() => xdotool('getactivewindow')).toBe(await visible());
   expect(await placeOnScreen()).toEqual(bounds);
   await expect.poll(() => window.state).toMatchObject({ bounds, focused: true, visible: true });
@@ -93,7 +94,7 @@ test('a double click on the title maximises it, and a drag takes it out of that'
 test('the window manager cannot close it against the will of the application', async () => {
   await xdotool('key', 'alt+F4');
   await expect.poll(() => closeRequests).toBe(1);
-  expect(await window.devtools.evaluate('document.title')).toBe(TITLE);
+  expect(await evaluate(window, 'document.title')).toBe(TITLE);
   mayClose = true;
   await xdotool('key', 'alt+F4');
   await expect.poll(() => window.closed).toBe(true);

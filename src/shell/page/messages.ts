@@ -11,6 +11,8 @@ export type BridgeMessage =
   | { readonly kind: 'locate'; readonly id: number }
   /** Where does the window stand? Asked with bounds, it goes there first. */
   | { readonly kind: 'place'; readonly id: number; readonly bounds: Bounds | undefined }
+  /** Where is the pointer on the screen? */
+  | { readonly kind: 'pointer'; readonly id: number }
   | PageWish;
 
 /** What a page asks of its window; the application decides. */
@@ -18,6 +20,11 @@ export type PageWish =
   | { readonly kind: 'new-window'; readonly url: string }
   | { readonly kind: 'close' }
   | { readonly kind: 'toggle-maximized' };
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
 
 export interface Bounds {
   readonly x: number;

@@ -28,6 +28,7 @@ if (self === top) {
     replaceFrame({
       minimum: minimumSize,
       place: () => line.place(),
+      pointer: () => line.pointer(),
       moveTo: async bounds => {
         await line.place(bounds);
       },

@@ -2,8 +2,11 @@
  * Lets something follow the pointer from a press to its release. Only one step is under way at a
  * time, and the next one goes to where the pointer is by then.
  */
+import type { Point } from './messages.ts';
+
 export function followPointer(
   press: PointerEvent,
+  screen: { pointer(): Promise<Point | undefined> },
   step: (right: number, down: number) => Promise<void>,
 ): void {
   const surface = press.target;
@@ -20,7 +23,9 @@ export function followPointer(
     while (newest) {
       const { screenX, screenY } = newest;
       newest = undefined;
-      await step(screenX - from.x, screenY - from.y);
+      // While the window moves, its page is wrong about the screen.
+      const { x, y } = (await screen.pointer()) ?? { x: screenX, y: screenY };
+      await step(x - from.x, y - from.y);
     }
     stepping = false;
   };

@@ -65,7 +65,7 @@ function show(handle: Handle, controls: FrameControls): HTMLElement {
 
 function resizeWindow(press: PointerEvent, handle: Handle, controls: FrameControls): void {
   const from = controls.place();
-  followPointer(press, async (right, down) => {
+  followPointer(press, controls, async (right, down) => {
     const { bounds } = await from;
     const [x, width] = stretched(bounds.x, bounds.width, handle.x, right, controls.minimum.width);
     const [y, height] = stretched(bounds.y, bounds.height, handle.y, down, controls.minimum.height);

@@ -2,7 +2,7 @@
 import { Emitter } from '../../shared/emitter.ts';
 import { SerialQueue } from '../../shared/serial-queue.ts';
 import { type ParcelService, seal, unseal } from './envelope.ts';
-import type { Bounds, BridgeMessage, FramePlace, ShellMessage } from './messages.ts';
+import type { Bounds, BridgeMessage, FramePlace, Point, ShellMessage } from './messages.ts';
 import { pack } from './packing.ts';
 
 declare global {
@@ -61,6 +61,11 @@ export class ShellLine {
     return (await this.#untilAnswered(id =>
       this.post({ kind: 'place', id, bounds }),
     )) as FramePlace;
+  }
+
+  /** Where the pointer is on the screen; undefined where only the page can tell. */
+  async pointer(): Promise<Point | undefined> {
+    return (await this.#untilAnswered(id => this.post({ kind: 'pointer', id }))) as Point;
   }
 
   async #untilAnswered(ask: (id: number) => Promise<void>): Promise<unknown> {

@@ -2,13 +2,14 @@
  * Gives a window without a frame what a frame is for: it moves by the parts of the page that are
  * styled `app-region: drag`, and grows and shrinks by its edges.
  */
-import type { Bounds, FramePlace } from './messages.ts';
+import type { Bounds, FramePlace, Point } from './messages.ts';
 import { followPointer } from './pointer-drag.ts';
 import { addResizeHandles } from './resize-handles.ts';
 
 export interface FrameControls {
   readonly minimum: Pick<Bounds, 'width' | 'height'>;
   place(): Promise<FramePlace>;
+  pointer(): Promise<Point | undefined>;
   moveTo(bounds: Bounds): Promise<void>;
   toggleMaximized(): void;
 }
@@ -37,7 +38,7 @@ function isOnDragRegion({ button, target }: MouseEvent): boolean {
 
 function moveWindow(press: PointerEvent, controls: FrameControls): void {
   let from: Promise<Bounds> | undefined;
-  followPointer(press, async (right, down) => {
+  followPointer(press, controls, async (right, down) => {
     if (!from && Math.hypot(right, down) < MOVE_FROM) return;
     from ??= controls.place().then(place => normalBoundsUnder(press, place));
     const bounds = await from;

@@ -1,3 +1,4 @@
+import type { XPointer } from 'x11';
 import type { Screens } from '../shell.ts';
 import { X11Connection } from './x11-connection.ts';
 import { readScreens } from './x11-monitors.ts';
@@ -34,6 +35,14 @@ export class X11Desktop {
   /** In pixels of the X server, whatever scale programs draw at. */
   screens(): Promise<Screens> {
     return readScreens(this.#connection);
+  }
+
+  /** Where the pointer is now, in the same pixels. */
+  async pointer(): Promise<{ readonly x: number; readonly y: number }> {
+    const { rootX, rootY } = await this.#connection.ask<XPointer>((client, answer) =>
+      client.QueryPointer(this.#connection.root, answer),
+    );
+    return { x: rootX, y: rootY };
   }
 
   /** Closes the hidden windows too, so that none appears without its keeper. */

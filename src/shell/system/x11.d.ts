@@ -27,6 +27,11 @@ declare module 'x11' {
     readonly destY: number;
   }
 
+  export interface XPointer {
+    readonly rootX: number;
+    readonly rootY: number;
+  }
+
   export interface XGeometry {
     readonly width: number;
     readonly height: number;
@@ -88,6 +93,7 @@ declare module 'x11' {
     MapWindow(window: number): void;
     UnmapWindow(window: number): void;
     QueryTree(window: number, answer: XAnswer<XTree>): void;
+    QueryPointer(window: number, answer: XAnswer<XPointer>): void;
     GetGeometry(window: number, answer: XAnswer<XGeometry>): void;
     TranslateCoordinates(
       window: number,
