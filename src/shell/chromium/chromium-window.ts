@@ -68,7 +68,12 @@ export class ChromiumWindow implements ShellWindow {
     );
     this.#loader = new PageLoader(session);
     this.#preparation = new PagePreparation(surroundings, browser, page, options);
-    place.events.subscribe(type => this.events.emit({ type }));
+    place.events.subscribe(type => {
+      if (type === 'maximized' || type === 'unmaximized') {
+        this.#bridge.send({ kind: 'maximized', maximized: place.state.maximized });
+      }
+      this.events.emit({ type });
+    });
     reportPageErrors(session, this.#frames, this.events);
     this.#followPage();
   }
@@ -95,7 +100,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   send(channel: string, payload?: unknown): void {
-    if (!this.#closed) this.#bridge.send(channel, payload);
+    if (!this.#closed) this.#bridge.send({ kind: 'send', channel, payload });
   }
 
   show(): void {

@@ -50,8 +50,8 @@ export class PageBridge {
   }
 
   /** To the main frame, now or once its bridge runs. */
-  send(channel: string, payload: unknown): void {
-    const packed = pack({ kind: 'send', channel, payload } satisfies ShellMessage);
+  send(message: ShellMessage): void {
+    const packed = pack(message);
     if (this.#main === undefined) this.#kept?.push(packed);
     else this.#deliver(packed, this.#main);
   }

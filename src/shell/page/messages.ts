@@ -41,6 +41,7 @@ export interface FramePlace {
 }
 
 export type ShellMessage =
+  | { readonly kind: 'maximized'; readonly maximized: boolean }
   | { readonly kind: 'send'; readonly channel: string; readonly payload: unknown }
   | { readonly kind: 'answer'; readonly id: number; readonly value: unknown }
   | { readonly kind: 'failure'; readonly id: number; readonly message: string };

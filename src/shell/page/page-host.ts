@@ -27,6 +27,7 @@ if (self === top) {
   if (minimumSize) {
     replaceFrame({
       minimum: minimumSize,
+      maximized: line.maximized,
       place: () => line.place(),
       pointer: () => line.pointer(),
       moveTo: async bounds => {

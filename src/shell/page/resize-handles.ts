@@ -27,15 +27,13 @@ const HANDLES: readonly Handle[] = [
 export function addResizeHandles(controls: FrameControls): void {
   const host = document.createElement('div');
   host.attachShadow({ mode: 'closed' }).append(...HANDLES.map(handle => show(handle, controls)));
-  const update = async () => {
-    // A maximised window has no edges to take.
-    host.hidden = (await controls.place()).maximized;
+  const follow = (maximized: boolean) => {
+    // A maximised window has no edges to take, and its page reaches to those of the screen.
+    host.hidden = maximized;
   };
-  const begin = () => {
-    document.documentElement.append(host);
-    update().catch(reportError);
-  };
-  addEventListener('resize', () => update().catch(reportError));
+  controls.maximized.subscribe(follow);
+  controls.place().then(({ maximized }) => follow(maximized), reportError);
+  const begin = () => document.documentElement.append(host);
   if (document.readyState === 'loading')
     addEventListener('DOMContentLoaded', begin, { once: true });
   else begin();

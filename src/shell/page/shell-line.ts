@@ -14,6 +14,8 @@ declare global {
 }
 
 export class ShellLine {
+  /** Whether the window is maximised, whenever that changes. */
+  readonly maximized = new Emitter<boolean>(reportError);
   readonly #parcels: ParcelService | undefined;
   readonly #order = new SerialQueue<'out' | 'in'>();
   readonly #listeners = new Map<string, Emitter<unknown>>();
@@ -86,6 +88,9 @@ export class ShellLine {
     switch (message.kind) {
       case 'send':
         this.#listeners.get(message.channel)?.emit(message.payload);
+        break;
+      case 'maximized':
+        this.maximized.emit(message.maximized);
         break;
       case 'answer':
         this.#asked.get(message.id)?.resolve(message.value);

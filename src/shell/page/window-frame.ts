@@ -2,12 +2,15 @@
  * Gives a window without a frame what a frame is for: it moves by the parts of the page that are
  * styled `app-region: drag`, and grows and shrinks by its edges.
  */
+import type { Emitter } from '../../shared/emitter.ts';
 import type { Bounds, FramePlace, Point } from './messages.ts';
 import { followPointer } from './pointer-drag.ts';
 import { addResizeHandles } from './resize-handles.ts';
 
 export interface FrameControls {
   readonly minimum: Pick<Bounds, 'width' | 'height'>;
+  /** Tells of changes. */
+  readonly maximized: Emitter<boolean>;
   place(): Promise<FramePlace>;
   pointer(): Promise<Point | undefined>;
   moveTo(bounds: Bounds): Promise<void>;
