@@ -21,8 +21,7 @@ afterAll(() => virtual.stop());
 test('the first window stands in the middle; a second start brings it back and ends', async () => {
   const { display } = virtual;
   await using app = await startApp({ display });
-  await expect.poll(() => screen.windows(TITLE)).toHaveLength(1);
-  const [window = ''] = await screen.windows(TITLE);
+  const window = await screen.window(TITLE);
   const middle = ['X=128', 'Y=20', 'WIDTH=1664', 'HEIGHT=1040'];
   expect(await screen.place(window)).toEqual(expect.arrayContaining(middle));
 
@@ -40,9 +39,7 @@ test('a start that fails says why in a box, then ends with code 1', async () => 
   using data = temporaryFolder();
   writeFileSync(join(data.path, 'verdal.sqlite'), 'this is no database'.repeat(1000));
   await using app = new App({ display: virtual.display, dataDir: data.path });
-  await expect.poll(() => screen.windows(TITLE)).toHaveLength(1);
-  const [box = ''] = await screen.windows(TITLE);
-  await screen.press(box, 'Return');
+  await screen.press(await screen.window(TITLE), 'Return');
   expect(await app.ended).toBe(1);
   expect(app.output).toContain('startup failed: file is not a database');
   await app.allEnded();

@@ -1,6 +1,10 @@
 /** What somebody in front of an X11 screen sees of its windows, and does with them. */
 import { execFile } from 'node:child_process';
+import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
+
+const WINDOW_LIMIT = 15_000;
+const LOOK_AGAIN = 50;
 
 export class Screen {
   readonly #display: string;
@@ -9,9 +13,19 @@ export class Screen {
     this.#display = display;
   }
 
+  /** Waits until a window with this title can be seen. */
+  async window(title: string): Promise<string> {
+    for (let waited = 0; waited < WINDOW_LIMIT; waited += LOOK_AGAIN) {
+      const [window] = await this.windows(title);
+      if (window) return window;
+      await pause(LOOK_AGAIN);
+    }
+    throw new Error(`no window is called "${title}"`);
+  }
+
   /** The windows with a title, as far as they can be seen. */
   async windows(title: string): Promise<readonly string[]> {
-    // The search fails when it finds nothing.
+    // The search fails when it finds nothing, and when any window goes meanwhile.
     const ids = await this.#xdotool('search', '--onlyvisible', '--name', `^${title}$`).catch(
       () => '',
     );

@@ -1,5 +1,6 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { Screen } from '../../../test/support/screen.ts';
 import { errorBoxCalls, showErrorBox } from './error-box.ts';
 import { startVirtualDisplay, type VirtualDisplay } from './virtual-display.ts';
 
@@ -24,10 +25,7 @@ test('the box waits for its user, and however long the text its button stays on 
     closed = true;
   });
 
-  const [window = ''] = execFileSync('xdotool', ['search', '--sync', '--name', '^Tarn Verdal$'], {
-    encoding: 'utf8',
-    timeout: 10_000,
-  }).split('\n');
+  const window = await new Screen(screen.display).window('Tarn Verdal');
   const geometry = execFileSync('xdotool', ['getwindowgeometry', '--shell', window], {
     encoding: 'utf8',
   });
@@ -47,7 +45,7 @@ test('the box does not outlive a process that is killed', async () => {
   `;
   const env = { ...process.env, DISPLAY: screen.display };
   const owner = spawn(process.execPath, ['--input-type=module', '-e', program], { env });
-  execFileSync('xdotool', ['search', '--sync', '--name', '^Orphan$'], { env, timeout: 10_000 });
+  await new Screen(screen.display).window('Orphan');
   owner.kill('SIGKILL');
   const search = () => spawnSync('xdotool', ['search', '--name', '^Orphan$'], { env }).status;
   await expect.poll(search).toBe(1);

@@ -51,7 +51,8 @@ afterAll(async () => {
 });
 
 test('a new window draws without anything on the screen, then stands there without a frame', async () => {
-  xdotool('search', '--sync', '--name', '^drawn');
+  // The search itself fails when any window goes meanwhile.
+  await expect.poll(() => xdotool('search', '--name', '^drawn')).toBeTruthy();
   expect(await observer.readNumbers(observer.root, '_NET_CLIENT_LIST')).toEqual([]);
   expect(appeared).toEqual([]);
 
