@@ -168,9 +168,22 @@ test.each(['about:blank', 'mailto:someone@example.com'])(
 test('new windows are only reported', async () => {
   await inPage('document.querySelector("#new-window").click()');
   expect(await inPage('open("frame.html")')).toBeNull();
-  await expect
-    .poll(() => newWindows)
-    .toEqual(['https://outside.invalid/new', PAGE.replace('index', 'frame')]);
+  // This one opens before anything in the page can prevent it.
+  await window.devtools.send('Runtime.evaluate', {
+    expression: `document.body.append(Object.assign(document.createElement('form'), {
+      target: '_blank', action: 'https://outside.invalid/form',
+    })); document.forms[0].submit()`,
+    userGesture: true,
+  });
+  const wanted = ['https://outside.invalid/new', FRAME, 'https://outside.invalid/form?'];
+  await expect.poll(() => newWindows).toEqual(wanted);
+  expect(await inPage('api.ask("echo", "still at work")')).toBe('still at work');
+  const pages = async () => {
+    const answer = await window.devtools.sendRaw('Target.getTargets');
+    const { targetInfos } = answer as { targetInfos: readonly { type: string }[] };
+    return targetInfos.filter(({ type }) => type === 'page');
+  };
+  await expect.poll(pages).toHaveLength(1);
 });
 
 test('the page may use what the application allows, its frames may not', async () => {
