@@ -13,6 +13,7 @@ export interface BrowserPage {
   readonly session: ProtocolSession;
 }
 
+const LAST_WORDS_MAX = 500;
 const PAGES = [{ type: 'page' }];
 
 export class Browser {
@@ -26,6 +27,8 @@ export class Browser {
   readonly #connection: ProtocolConnection;
   readonly #pages = new Set<string>();
   #running = true;
+  /** Why it could not go on, if it did say so. */
+  #lastWords = '';
   /** The pages that we have asked for, by the addresses that they open with. */
   readonly #expected = new Map<string, PromiseWithResolvers<BrowserPage>>();
 
@@ -34,14 +37,17 @@ export class Browser {
     this.#program = program;
     this.#launch = launch;
     this.#process = spawn(program, browserArguments(launch, firstPage), {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     });
-    const [, , , input, output] = this.#process.stdio;
+    const [, , complaints, input, output] = this.#process.stdio;
+    complaints?.on('data', words => {
+      this.#lastWords = (this.#lastWords + words).slice(-LAST_WORDS_MAX);
+    });
     this.#connection = new ProtocolConnection(input as Writable, output as Readable);
     this.protocol = this.#connection.browser;
     this.firstPage = this.#expect(firstPage);
     this.ended = once(this.#process, 'exit').then(
-      () => this.#onEnd(new Error('the browser has ended')),
+      () => this.#onEnd(new Error(`the browser has ended: ${this.#lastWords.trim()}`)),
       error => this.#onEnd(error),
     );
     this.#followPages();

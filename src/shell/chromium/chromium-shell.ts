@@ -46,6 +46,7 @@ export class ChromiumShell implements DesktopShell {
   readonly #schemes = new OwnSchemes();
   #dataFolder: string;
   #held: HeldFolder | null = null;
+  #starting: Promise<void> | undefined;
   #engine: WindowEngine | undefined;
 
   constructor(options: ChromiumShellOptions) {
@@ -80,27 +81,13 @@ export class ChromiumShell implements DesktopShell {
     return this.#held !== null;
   }
 
-  async start(start: StartOptions): Promise<void> {
-    const { applicationName, browserProgram: setting, windowScripts: scripts } = this.#options;
-    const { os, channels } = this;
-    const addresses = new PageAddresses(applicationName);
-    const launcher = new BrowserLauncher({
-      os,
-      program: () => findBrowserProgram({ os, env: process.env, setting }),
-      folder: join(this.#dataFolder, 'browser'),
-      addresses,
-      unseen: start.unseen,
-    });
-    const first = launcher.launch();
-    // Whoever opens a window hears of a failure.
-    await first.catch(() => {});
-    const { WindowEngine } = await import('./window-engine.ts');
-    const schemes = this.#schemes;
-    const options = { applicationName, os, addresses, scripts, channels, schemes, start };
-    this.#engine = new WindowEngine(launcher, first, options);
+  start(start: StartOptions): Promise<void> {
+    this.#starting = this.#startEngine(start);
+    return this.#starting;
   }
 
   async stop(): Promise<void> {
+    await this.#starting;
     await this.#engine?.stop();
     await this.#held?.release();
   }
@@ -141,6 +128,26 @@ export class ChromiumShell implements DesktopShell {
 
   async openExternal(url: string): Promise<void> {
     await openExternal(this.os, url);
+  }
+
+  async #startEngine(start: StartOptions): Promise<void> {
+    const { applicationName, browserProgram: setting, windowScripts: scripts } = this.#options;
+    const { os, channels } = this;
+    const addresses = new PageAddresses(applicationName);
+    const launcher = new BrowserLauncher({
+      os,
+      program: () => findBrowserProgram({ os, env: process.env, setting }),
+      folder: join(this.#dataFolder, 'browser'),
+      addresses,
+      unseen: start.unseen,
+    });
+    const first = launcher.launch();
+    // Whoever opens a window hears of a failure.
+    await first.catch(() => {});
+    const { WindowEngine } = await import('./window-engine.ts');
+    const schemes = this.#schemes;
+    const options = { applicationName, os, addresses, scripts, channels, schemes, start };
+    this.#engine = new WindowEngine(launcher, first, options);
   }
 
   get #started(): WindowEngine {

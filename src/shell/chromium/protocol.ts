@@ -7,7 +7,6 @@ export interface ProtocolCommands {
   'Browser.getWindowBounds': [{ windowId: number }, { bounds: BrowserBounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: BrowserBounds }, unknown];
   'Browser.grantPermissions': [{ origin?: string; permissions: readonly string[] }, unknown];
-  'Browser.close': [undefined, unknown];
   'DOM.getFileInfo': [{ objectId: string }, { path: string }];
   'Emulation.setDefaultBackgroundColorOverride': [{ color: ProtocolColor }, unknown];
   'Emulation.setEmulatedMedia': [{ features: readonly MediaFeature[] }, unknown];
@@ -15,7 +14,7 @@ export interface ProtocolCommands {
   'Fetch.continueRequest': [{ requestId: string; interceptResponse?: boolean }, unknown];
   'Fetch.getResponseBody': [{ requestId: string }, { body: string; base64Encoded: boolean }];
   'Fetch.fulfillRequest': [FetchAnswer, unknown];
-  'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' | 'BlockedByClient' }, unknown];
+  'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' }, unknown];
   'Log.enable': [undefined, unknown];
   'Page.addScriptToEvaluateOnNewDocument': [
     { source: string; worldName?: string },
@@ -80,7 +79,6 @@ export interface ProtocolEvents {
   };
   'Page.javascriptDialogOpening': { type: string; hasBrowserHandler: boolean };
   'Page.lifecycleEvent': { frameId: string; loaderId: string; name: string };
-  'Page.loadEventFired': unknown;
   'Page.navigatedWithinDocument': { frameId: string; url: string };
   'Page.windowOpen': { url: string };
   'Runtime.bindingCalled': { name: string; payload: string; executionContextId: number };
@@ -94,7 +92,6 @@ export interface ProtocolEvents {
   'Runtime.executionContextDestroyed': { executionContextId: number };
   'Runtime.executionContextsCleared': unknown;
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo };
-  'Target.targetInfoChanged': { targetInfo: TargetInfo };
   'Target.targetDestroyed': { targetId: string };
   'Target.targetCrashed': { targetId: string; status: string; errorCode: number };
 }

@@ -53,6 +53,7 @@ export class WindowEngine {
   #browser: Promise<GuardedBrowser>;
   #lastId = 0;
   #theme: Theme = 'system';
+  #stopped = false;
 
   constructor(launcher: BrowserLauncher, first: Promise<LaunchedBrowser>, options: EngineOptions) {
     this.#options = options;
@@ -130,6 +131,7 @@ export class WindowEngine {
   }
 
   async stop(): Promise<void> {
+    this.#stopped = true;
     for (const window of this.windows) window.destroy();
     const guarded = await this.#browser.catch(() => undefined);
     await guarded?.browser.end();
@@ -140,6 +142,7 @@ export class WindowEngine {
 
   /** The browser ends with its last window, and comes back for the next one. */
   async #runningBrowser(): Promise<GuardedBrowser> {
+    if (this.#stopped) throw new Error('the shell has been stopped');
     const known = this.#browser;
     if ((await known).browser.running) return known;
     if (this.#browser === known) this.#browser = this.#guard(this.#launcher.launch());

@@ -13,6 +13,7 @@ export type PlaceEvent = Extract<
   'resized' | 'moved' | 'maximized' | 'unmaximized' | 'focused' | 'blurred'
 >;
 
+const FOCUS_LIMIT_MS = 200;
 const NORMAL_LIMIT_MS = 1000;
 const LOOK_AGAIN_MS = 10;
 const LOOKS_AFTER_MS = [0, 50, 500];
@@ -157,10 +158,13 @@ export class WindowPlace {
     }
   }
 
+  /** A page that is busy does not answer; until it does, nothing has changed. */
   async #isFocused(): Promise<boolean> {
-    if (!this.#state.visible) return false;
-    const { focused } = this.#window;
-    return focused ?? (await this.#page.session.evaluate('document.hasFocus()')) === true;
+    const { visible, focused: before } = this.#state;
+    if (!visible) return false;
+    const { focused = this.#page.session.evaluate('document.hasFocus()') } = this.#window;
+    const late = pause(FOCUS_LIMIT_MS, before, { ref: false });
+    return (await Promise.race([focused, late])) === true;
   }
 
   #update(read: BrowserBounds, focused: boolean): void {

@@ -3,7 +3,6 @@ import type { Rectangle, Screens } from '../shell.ts';
 import { X11Desktop as X11Windows } from '../system/x11-desktop.ts';
 import type { BrowserPage } from './browser.ts';
 import type { Desktop, HeldWindow } from './desktop.ts';
-import type { ProtocolSession } from './protocol-connection.ts';
 
 /** Shows the windows on an X11 screen, without the frames that the browser wants for them. */
 export class X11Desktop implements Desktop {
@@ -23,7 +22,7 @@ export class X11Desktop implements Desktop {
   }
 
   async hold(token: string, page: Promise<BrowserPage>): Promise<HeldWindow> {
-    this.#pixelsInUnit ??= page.then(({ session }) => pixelsInUnit(session));
+    this.#pixelsInUnit ??= pixelsInUnit(page);
     const window = await (await this.#windows).findWindow(token);
     const name = this.#applicationName;
     void window.removeFrame();
@@ -65,7 +64,13 @@ export class X11Desktop implements Desktop {
 }
 
 /** Pages also count their zoom in, which widens what they take for the window's width. */
-async function pixelsInUnit(session: ProtocolSession): Promise<number> {
-  const pixels = Number(await session.evaluate('(devicePixelRatio * innerWidth) / outerWidth'));
-  return Number.isFinite(pixels) && pixels > 0 ? Math.round(pixels * 100) / 100 : 1;
+async function pixelsInUnit(page: Promise<BrowserPage>): Promise<number> {
+  try {
+    const { session } = await page;
+    const pixels = Number(await session.evaluate('(devicePixelRatio * innerWidth) / outerWidth'));
+    return pixels > 0 && pixels < Infinity ? Math.round(pixels * 100) / 100 : 1;
+  } catch {
+    // Without a page there is no window to place either.
+    return 1;
+  }
 }
