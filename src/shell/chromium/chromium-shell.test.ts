@@ -61,7 +61,8 @@ test('the page hears us until it stops listening', async () => {
   window.send('news', 'first');
   await inPage('api.ask("echo").then(stopNews)');
   window.send('news', 'second');
-  expect(await inPage('api.ask("echo").then(() => news)')).toEqual(['first']);
+  // A quick page also hears what was sent before it came.
+  expect(await inPage('api.ask("echo").then(() => news.at(-1))')).toBe('first');
 });
 
 test('values keep their kind on the way to us and back', async () => {
