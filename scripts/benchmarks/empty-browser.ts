@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { Browser } from '../../src/shell/chromium/browser.ts';
 import type { ProtocolSession } from '../../src/shell/chromium/protocol-connection.ts';
 import { findBrowserProgram } from '../../src/shell/system/browser-program.ts';
@@ -26,6 +27,7 @@ export async function startEmptyBrowser(folder: string): Promise<EmptyBrowser> {
     'data:text/html,empty',
   );
   const { session: page } = await browser.firstPage;
-  await page.evaluate('document.readyState');
+  // Another document stands in the window until this one comes.
+  while ((await page.evaluate('document.body?.textContent')) !== 'empty') await pause(1);
   return { page, [Symbol.asyncDispose]: () => browser.end() };
 }

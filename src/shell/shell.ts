@@ -84,7 +84,7 @@ export interface WindowOptions {
   readonly minimumHeight: number;
   /** Shown until the page draws. */
   readonly backgroundColor: string;
-  /** A script that runs in each of the window's frames before the page, apart from it. */
+  /** The text of a script that runs in each of the window's frames before the page, apart from it. */
   readonly bridge: { readonly script: string; readonly arguments: readonly string[] };
   /** Whether the page or one of its frames may go to an address. */
   readonly mayNavigate: (url: string, mainFrame: boolean) => boolean;

@@ -22,6 +22,8 @@ interface Waiting {
 }
 
 const END_OF_MESSAGE = 0;
+/** A new window goes through several documents before its page stands. */
+const EVALUATE_ATTEMPTS = 5;
 
 export class ProtocolConnection {
   /** Speaks for the whole browser; every page has a session of its own. */
@@ -125,13 +127,18 @@ export class ProtocolSession {
   }
 
   /**
-   * The value of an expression in the page's main frame. It must not change anything: a new page may
-   * come just then and take the question with it, so that it is asked again.
+   * The value of an expression in the page's main frame. It must not change anything: whenever a new
+   * document comes just then, the question goes with the old one and is asked again.
    */
-  async evaluate(expression: string): Promise<unknown> {
-    const ask = () => this.send('Runtime.evaluate', { expression, returnByValue: true });
-    const { result } = await ask().catch(ask);
-    return result.value;
+  async evaluate(expression: string, attempts = EVALUATE_ATTEMPTS): Promise<unknown> {
+    try {
+      const question = { expression, returnByValue: true };
+      const { result } = await this.send('Runtime.evaluate', question);
+      return result.value;
+    } catch (error) {
+      if (attempts === 1) throw error;
+      return this.evaluate(expression, attempts - 1);
+    }
   }
 
   /** Any command, also those that the shell itself has no use for. */
