@@ -14,7 +14,7 @@ export type PlaceEvent = Extract<
 >;
 
 const FOCUS_LIMIT_MS = 200;
-const NORMAL_LIMIT_MS = 1000;
+const CHANGE_LIMIT_MS = 1000;
 const LOOK_AGAIN_MS = 10;
 const LOOKS_AFTER_MS = [0, 50, 500];
 const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
@@ -74,7 +74,8 @@ export class WindowPlace {
     return this.#inOrder(async () => {
       if (!this.#isNormal) {
         await this.#set({ windowState: 'normal' });
-        await this.#untilNormal();
+        // A window manager puts it back to its old place, and would do so after we moved it.
+        await this.#becomes(() => this.#isNormal);
       }
       await this.#set({ left, top, width, height });
     });
@@ -90,7 +91,12 @@ export class WindowPlace {
     const maximized = this.#maximizeWhenShown;
     this.#maximizeWhenShown = false;
     this.#state = { ...this.#state, visible: true };
-    return this.#inOrder(() => this.#window.show(maximized));
+    return this.#inOrder(async () => {
+      await this.#window.show(maximized);
+      if (!maximized || (await this.#becomes(() => this.#state.maximized))) return;
+      // A window manager that is busy may have overlooked the wish.
+      await this.#set({ windowState: 'maximized' });
+    });
   }
 
   hide(): Promise<void> {
@@ -134,13 +140,14 @@ export class WindowPlace {
     return !(maximized || minimized || fullScreen);
   }
 
-  /** A window manager puts the window back to its old place, and would do so after we moved it. */
-  async #untilNormal(): Promise<void> {
-    for (let wait = 0; wait < NORMAL_LIMIT_MS; wait += LOOK_AGAIN_MS) {
+  /** Window managers take their time; false when one didn't do it at all. */
+  async #becomes(reached: () => boolean): Promise<boolean> {
+    for (let wait = 0; wait < CHANGE_LIMIT_MS; wait += LOOK_AGAIN_MS) {
       await this.read();
-      if (this.#isNormal) return;
+      if (reached()) return true;
       await pause(LOOK_AGAIN_MS);
     }
+    return false;
   }
 
   async #set(bounds: BrowserBounds): Promise<void> {
@@ -170,12 +177,14 @@ export class WindowPlace {
   #update(read: BrowserBounds, focused: boolean): void {
     const { left: x = 0, top: y = 0, width = 0, height = 0, windowState } = read;
     const bounds = { x, y, width, height };
+    const minimized = windowState === 'minimized';
     const before = this.#state;
     const now: WindowState = {
       bounds,
       normalBounds: windowState === 'normal' ? bounds : before.normalBounds,
-      maximized: windowState === 'maximized',
-      minimized: windowState === 'minimized',
+      // A maximised window comes back as one from minimised.
+      maximized: windowState === 'maximized' || (minimized && before.maximized),
+      minimized,
       fullScreen: windowState === 'fullscreen',
       focused,
       visible: before.visible,
