@@ -2,11 +2,14 @@
  * `npm start`: builds the pages when they changed, then runs the application until it ends. What
  * follows `--` on the command line goes to the application.
  */
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import { buildPages } from './build.ts';
+
+/** The application ends with it to be started again, on the same display and under our control. */
+const RESTART_CODE = 75;
 
 await buildPages();
 
@@ -17,18 +20,24 @@ const display = needsDisplay ? await startVirtualDisplay() : undefined;
 
 const root = join(import.meta.dirname, '..');
 const main = join(root, 'src/main/main.ts');
-const application = spawn(process.execPath, [main, ...process.argv.slice(2)], {
-  stdio: 'inherit',
-  env: {
-    ...process.env,
-    ...(display && { DISPLAY: display.display }),
-    // The first file of a process comes from its cache only when that is on from the beginning.
-    NODE_COMPILE_CACHE: join(root, 'dist/code-cache'),
-  },
-});
+const env = {
+  ...process.env,
+  ...(display && { DISPLAY: display.display }),
+  // The first file of a process comes from its cache only when that is on from the beginning.
+  NODE_COMPILE_CACHE: join(root, 'dist/code-cache'),
+  TARN_RESTART_CODE: String(RESTART_CODE),
+};
+let application: ChildProcess;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => application.kill(signal));
 }
-const [exitCode] = await once(application, 'exit');
+let exitCode: number | null;
+do {
+  application = spawn(process.execPath, [main, ...process.argv.slice(2)], {
+    stdio: 'inherit',
+    env,
+  });
+  [exitCode] = await once(application, 'exit');
+} while (exitCode === RESTART_CODE);
 await display?.stop();
 process.exitCode = exitCode ?? 1;

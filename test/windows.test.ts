@@ -41,6 +41,6 @@ test('a start that fails says why in a box, then ends with code 1', async () => 
   await using app = new App({ display: virtual.display, dataDir: data.path });
   await screen.press(await screen.window(TITLE), 'Return');
   expect(await app.ended).toBe(1);
-  expect(app.output).toContain('startup failed: file is not a database');
+  expect(app.output).toContain('startup failed: file is not a database (');
   await app.allEnded();
 });

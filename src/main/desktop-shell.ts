@@ -10,4 +10,5 @@ export const shell: DesktopShell = createChromiumShell({
   packaged,
   browserProgram: process.env.TARN_BROWSER,
   windowScripts: join(applicationFolder, 'dist/window'),
+  restartCode: Number(process.env.TARN_RESTART_CODE) || undefined,
 });

@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { messageOf } from '../../shared/message-of.ts';
 import { sqliteTransaction } from '../../shared/node/sqlite-transaction.ts';
-import { log } from './log.ts';
 import { openProfileDatabase, openProfileDatabaseToRead } from './profile-database.ts';
 import { StoredSettings } from './stored-settings.ts';
 
@@ -21,8 +20,7 @@ export class Store {
     try {
       this.#database = openProfileDatabase(file);
     } catch (error) {
-      log(`store: cannot open ${file}: ${messageOf(error)}`);
-      throw error;
+      throw new Error(`${messageOf(error)} (${file})`, { cause: error });
     }
     this.#settings = new StoredSettings(
       sql => this.#statement(sql),

@@ -31,6 +31,8 @@ export interface ChromiumShellOptions {
   readonly browserProgram?: string | undefined;
   /** The folder with the shell's built page scripts. */
   readonly windowScripts: string;
+  /** Whoever started this process starts it again when it ends with this code. */
+  readonly restartCode?: number | undefined;
 }
 
 /** Nothing happens before `start`. */
@@ -93,7 +95,12 @@ export class ChromiumShell implements DesktopShell {
   }
 
   relaunchAfterExit(): void {
+    const { restartCode } = this.#options;
     process.once('exit', () => {
+      if (restartCode !== undefined) {
+        process.exitCode = restartCode;
+        return;
+      }
       spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
         detached: true,
         stdio: 'inherit',

@@ -23,6 +23,8 @@ export interface HeldWindow {
   readonly changed: Emitter<void>;
   /** Undefined where only the page can tell. */
   readonly focused: boolean | undefined;
+  /** In the units of the browser. Where a page resizes its window itself, it keeps to it too. */
+  setMinimumSize(width: number, height: number): Promise<void>;
   show(maximized: boolean): Promise<void>;
   hide(): Promise<void>;
   /** Brings it to the front and gives it the keyboard. */

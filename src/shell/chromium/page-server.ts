@@ -8,7 +8,7 @@ import type { PageAddresses } from './addresses.ts';
 import type { OwnSchemes } from './own-schemes.ts';
 import { servePageFile } from './page-files.ts';
 import { ParcelDepot } from './parcel-depot.ts';
-import { NO_PERMISSIONS_POLICY } from './permissions.ts';
+import { permissionsPolicy } from './permissions.ts';
 import type { SecretCookie } from './protocol.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
 import { Secret } from './secret.ts';
@@ -77,9 +77,8 @@ export class PageServer {
       await this.parcels.serve(request, response, url.pathname.slice(PARCELS.length));
     } else {
       for (const [name, value] of this.#headersOf(url.href)) response.setHeader(name, value);
-      if (request.headers['sec-fetch-dest'] === 'iframe') {
-        response.setHeader('Permissions-Policy', NO_PERMISSIONS_POLICY);
-      }
+      const inFrame = request.headers['sec-fetch-dest'] === 'iframe';
+      response.setHeader('Permissions-Policy', permissionsPolicy(inFrame));
       await servePageFile(folder, url.pathname, request, response);
     }
   }

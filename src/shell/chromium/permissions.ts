@@ -7,8 +7,13 @@ const BROWSER_PERMISSIONS: Readonly<Record<PagePermission, readonly string[]>> =
   'clipboard-sanitized-write': ['clipboardSanitizedWrite'],
 };
 
-/** For the documents of frames: what is granted is the page's alone. */
-export const NO_PERMISSIONS_POLICY = 'camera=(), microphone=(), clipboard-write=()';
+/** What the browser would let the user choose, whatever is granted: screens and devices. */
+const PICKERS = 'display-capture=(), usb=(), serial=(), hid=(), bluetooth=()';
+
+/** For a document of ours. What is granted is the page's alone, not that of frames in it. */
+export function permissionsPolicy(inFrame: boolean): string {
+  return inFrame ? `${PICKERS}, camera=(), microphone=(), clipboard-write=()` : PICKERS;
+}
 
 /** Nobody is asked: what is not granted here is refused. */
 export async function refuseAllPermissions(browser: ProtocolSession): Promise<void> {

@@ -25,6 +25,8 @@ export class PlainDesktop implements Desktop {
     const held: HeldWindow = {
       changed,
       focused: undefined,
+      // No way to tell the system.
+      setMinimumSize: async () => {},
       show: maximized => setState(maximized ? 'maximized' : 'normal'),
       hide: () => setState('minimized'),
       activate: async () => {

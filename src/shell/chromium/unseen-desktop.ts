@@ -16,6 +16,7 @@ export class UnseenDesktop implements Desktop {
       get focused() {
         return isFocused();
       },
+      setMinimumSize: async () => {},
       show: async () => this.#focus(held),
       hide: async () => {
         if (isFocused()) this.#focus(undefined);

@@ -104,6 +104,7 @@ export class WindowEngine {
     window.events.subscribe(({ type }) => {
       if (type === 'closed') this.#windows.delete(window);
     });
+    await heldWindow.setMinimumSize(options.minimumWidth, options.minimumHeight);
     await window.setBounds(options.bounds);
     return window;
   }

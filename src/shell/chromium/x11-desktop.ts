@@ -31,6 +31,10 @@ export class X11Desktop implements Desktop {
     return {
       changed: window.changed,
       focused: undefined,
+      setMinimumSize: async (width, height) => {
+        const pixels = (await this.#pixelsInUnit) ?? 1;
+        await window.setMinimumSize(Math.round(width * pixels), Math.round(height * pixels));
+      },
       show: maximized => window.show(maximized),
       hide: () => window.hide(),
       activate: () => window.activate(),

@@ -78,6 +78,14 @@ test('the user moves it by its title, and resizes it by its edges down to the mi
   expect(await placeOnScreen()).toEqual(window.state.bounds);
 });
 
+test('the window manager lets nobody make it smaller than its minimum', async () => {
+  await window.setBounds(bounds);
+  await xdotool('mousemove', '1100', '700', 'keydown', 'alt', 'mousedown', '3');
+  await xdotool('mousemove', '900', '500', 'sleep', '0.1', 'mousemove', '300', '200');
+  await xdotool('sleep', '0.1', 'mouseup', '3', 'keyup', 'alt');
+  await expect.poll(() => window.state.bounds).toMatchObject({ width: 400, height: 300 });
+});
+
 test('a double click on the title maximises it, and a drag takes it out of that', async () => {
   await window.setBounds(bounds);
   await xdotool('mousemove', '700', '130', 'click', '--repeat', '2', '--delay', '50', '1');

@@ -24,8 +24,8 @@ export function errorBoxCalls(os: OsFamily, title: string, text: string): readon
         boundToUs({
           program: 'zenity',
           args: ['--error', '--no-markup', `--title=${title}`, `--text=${text}`],
-          // Without a language of the system it would refuse every letter beyond ASCII.
-          env: { LC_CTYPE: 'C.UTF-8' },
+          // In a language that the system lacks it would refuse every letter beyond ASCII.
+          env: { LC_ALL: 'C.UTF-8' },
         }),
         boundToUs({
           program: 'xmessage',

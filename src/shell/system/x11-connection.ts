@@ -6,6 +6,8 @@ const ATOM_NAMES = [
   'ATOM',
   'STRING',
   'WM_CLASS',
+  'WM_NORMAL_HINTS',
+  'WM_SIZE_HINTS',
   'WM_STATE',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',

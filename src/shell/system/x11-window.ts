@@ -26,6 +26,9 @@ const CHANGES: ReadonlySet<string | undefined> = new Set([
   'FocusIn',
   'FocusOut',
 ]);
+/** Its place and size are the user's choice, and its minimum counts. */
+const SIZE_HINTS = 1 | 2 | 16;
+const SIZE_HINTS_WORDS = 18;
 const MAXIMIZED_STATES = ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'] as const;
 const SIZE_STATES = [...MAXIMIZED_STATES, '_NET_WM_STATE_FULLSCREEN'] as const;
 /** Five words: the first says that the third, the decorations, counts. */
@@ -84,6 +87,16 @@ export class X11Window {
       if (icon === undefined) return;
       const data = bytesOf([icon.width, icon.height, ...icon.pixels]);
       this.#properties.keep({ name: '_NET_WM_ICON', type: 'CARDINAL', format: 32, data });
+    });
+  }
+
+  /** For window managers, which also let the user resize windows. */
+  setMinimumSize(width: number, height: number): Promise<void> {
+    return this.#inOrder(() => {
+      const hints = new Array<number>(SIZE_HINTS_WORDS).fill(0);
+      hints.splice(0, 7, SIZE_HINTS, 0, 0, 0, 0, width, height);
+      const data = bytesOf(hints);
+      this.#properties.keep({ name: 'WM_NORMAL_HINTS', type: 'WM_SIZE_HINTS', format: 32, data });
     });
   }
 
