@@ -6,7 +6,7 @@ import { type App, startApp } from './support/app.ts';
 let app: App;
 
 beforeAll(async () => {
-  app = await startApp();
+  app = await startApp({ env: { LC_ALL: 'ru_RU.UTF-8' } });
 });
 
 afterAll(() => app[Symbol.asyncDispose]());
@@ -14,6 +14,10 @@ afterAll(() => app[Symbol.asyncDispose]());
 test('the page opens without a complaint', async () => {
   await expect.poll(() => app.output).toContain('renderer: loaded');
   expect(app.output).not.toMatch(/console|failed|uncaught/);
+});
+
+test('the page speaks the language of the system, whatever the browser speaks', async () => {
+  await expect.poll(() => app.evaluate('document.documentElement.lang')).toBe('ru');
 });
 
 test('the page finds every port method', async () => {

@@ -22,6 +22,7 @@ export async function startEmptyBrowser(folder: string): Promise<EmptyBrowser> {
       domain: 'empty.localhost',
       port: 9,
       unseen: false,
+      locale: 'en-US',
       superuser: process.getuid?.() === 0,
     },
     'data:text/html,empty',

@@ -8,6 +8,8 @@ export interface BrowserLaunch {
   readonly domain: string;
   readonly port: number;
   readonly unseen: boolean;
+  /** What pages hear of the user's language. The browser itself may not speak it. */
+  readonly locale: string;
   /** The superuser cannot have the browser's sandbox. */
   readonly superuser: boolean;
 }
@@ -56,6 +58,7 @@ export function browserArguments(launch: BrowserLaunch, firstPage: string): read
   return [
     '--remote-debugging-pipe',
     `--host-resolver-rules=${toUs.join()}`,
+    `--accept-lang=${launch.locale}`,
     ...(launch.unseen ? UNSEEN : []),
     ...windowArguments(launch, firstPage),
   ];

@@ -18,6 +18,7 @@ export interface LauncherOptions {
   readonly folder: string;
   readonly addresses: PageAddresses;
   readonly unseen: boolean;
+  readonly locale: string;
 }
 
 export interface LaunchedBrowser {
@@ -38,14 +39,14 @@ export class BrowserLauncher {
   }
 
   async launch(): Promise<LaunchedBrowser> {
-    const { os, program, folder, addresses, unseen } = this.#options;
+    const { os, program, folder, addresses, unseen, locale } = this.#options;
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const [port] = await Promise.all([this.#opened, endLeftOverBrowser(folder)]);
     const superuser = process.getuid?.() === 0;
     const token = randomUUID();
     const browser = new Browser(
       program(),
-      { os, folder, domain: addresses.domain, port, unseen, superuser },
+      { os, folder, domain: addresses.domain, port, unseen, locale, superuser },
       addresses.blankPage(token),
     );
     return { browser, token };

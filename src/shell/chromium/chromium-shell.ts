@@ -147,6 +147,7 @@ export class ChromiumShell implements DesktopShell {
       folder: join(this.#dataFolder, 'browser'),
       addresses,
       unseen: start.unseen,
+      locale: this.locale,
     });
     const first = launcher.launch();
     // Whoever opens a window hears of a failure.
