@@ -1,13 +1,14 @@
 /** A browser that outlived its application would take the next one's windows with it. */
 import { execFile } from 'node:child_process';
-import { readFile, readlink, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readFile, readlink, rm, rmdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { endProcessTree } from '../system/process-tree.ts';
 
 /** The browser marks the folder that it works on with these; the first names its process. */
 const LOCK = 'SingletonLock';
-const LOCKS = [LOCK, 'SingletonSocket', 'SingletonCookie'];
+const SOCKET = 'SingletonSocket';
+const COOKIE = 'SingletonCookie';
 
 /** To be called only by whoever holds the application's data, so that no browser here is in use. */
 export async function endLeftOverBrowser(folder: string): Promise<void> {
@@ -15,7 +16,19 @@ export async function endLeftOverBrowser(folder: string): Promise<void> {
   if (owner === undefined) return;
   const pid = Number(owner.slice(owner.lastIndexOf('-') + 1));
   if (await worksOn(pid, folder)) await endProcessTree(pid);
-  await Promise.all(LOCKS.map(name => rm(join(folder, name), { force: true })));
+  await removeSocketFolder(folder);
+  await Promise.all([LOCK, SOCKET, COOKIE].map(name => rm(join(folder, name), { force: true })));
+}
+
+/** The socket itself lies among the temporary files, in a folder with nothing else but the cookie. */
+async function removeSocketFolder(folder: string): Promise<void> {
+  try {
+    const place = dirname(await readlink(join(folder, SOCKET)));
+    await Promise.all([SOCKET, COOKIE].map(name => rm(join(place, name), { force: true })));
+    await rmdir(place);
+  } catch {
+    // Gone already, or it holds what isn't the browser's.
+  }
 }
 
 /** Its number may belong to another program by now. */
