@@ -3,11 +3,12 @@ import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startApp } from './support/app.ts';
-import { temporaryFolder } from './support/folder.ts';
+import { disposableFolder } from './support/disposable-folder.ts';
 import { killAll, processesWith, stillRunning } from './support/processes.ts';
+import { PROFILE_SCHEMA } from './support/profile-schema.ts';
 
 test('an application killed at work leaves no process, and the next start works', async () => {
-  using data = temporaryFolder();
+  using data = disposableFolder();
   await using killed = await startApp({ dataDir: data.path });
   await killed.evaluate(`void setInterval(() => tarn.ports.update.state(), 1)`);
   process.kill(killed.pid, 'SIGKILL');
@@ -29,29 +30,13 @@ test('other programs can read the database, other users cannot', async () => {
       .toString()
       .trim()
       .split('\n');
-  expect(named('table')).toEqual([
-    'chats',
-    'decisions',
-    'messages',
-    'messages_search',
-    'scheduled_tasks',
-    'settings',
-    'subagents',
-    'usage',
-  ]);
-  expect(named('index')).toEqual([
-    'chats_updated',
-    'decisions_ended',
-    'messages_chat',
-    'messages_search_chat',
-    'usage_chat',
-  ]);
+  expect({ table: named('table'), index: named('index') }).toEqual(PROFILE_SCHEMA);
   const modes = ['', '-wal', '-shm'].map(end => statSync(file + end).mode & 0o777);
   expect(modes).toEqual([0o600, 0o600, 0o600]);
 });
 
 test('the start command opens a window without a display, and Ctrl+C ends all of it', async () => {
-  using data = temporaryFolder();
+  using data = disposableFolder();
   const { DISPLAY, ...env } = process.env;
   const mark = `TARN_VERDAL_TEST_START=${data.path}`;
   onTestFinished(() => killAll(processesWith(mark)));

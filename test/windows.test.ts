@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startVirtualDisplay, type VirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import { App, startApp } from './support/app.ts';
-import { temporaryFolder } from './support/folder.ts';
+import { disposableFolder } from './support/disposable-folder.ts';
 import { Screen } from './support/screen.ts';
 
 const TITLE = 'Tarn Verdal';
@@ -36,7 +36,7 @@ test('the first window stands in the middle; a second start brings it back and e
 });
 
 test('a start that fails says why in a box, then ends with code 1', async () => {
-  using data = temporaryFolder();
+  using data = disposableFolder();
   writeFileSync(join(data.path, 'verdal.sqlite'), 'this is no database'.repeat(1000));
   await using app = new App({ display: virtual.display, dataDir: data.path });
   await screen.press(await screen.window(TITLE), 'Return');

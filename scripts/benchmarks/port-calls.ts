@@ -1,5 +1,5 @@
 import { startApp } from '../../test/support/app.ts';
-import { temporaryFolder } from '../../test/support/folder.ts';
+import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import { type Benchmark, type Sample, timeOf } from './benchmark.ts';
 import { startEmptyBrowser } from './empty-browser.ts';
 
@@ -24,7 +24,7 @@ export const roundTrip: Benchmark = {
   name: 'port call and its answer',
   reference: 'the shortest command to the browser',
   async measure(display) {
-    using folder = temporaryFolder();
+    using folder = disposableFolder();
     await using app = await startApp({ display });
     await using browser = await startEmptyBrowser(folder.path);
     const ours = await app.evaluate(timesInPage('tarn.ports.update.state()', CALLS));

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { startApp } from '../../test/support/app.ts';
-import { temporaryFolder } from '../../test/support/folder.ts';
+import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 import { startEmptyBrowser } from './empty-browser.ts';
 
@@ -14,7 +14,7 @@ export const start: Benchmark = {
   name: 'start, until a port call is answered',
   reference: 'the same browser, until it shows an empty window',
   async measure(display) {
-    using folder = temporaryFolder();
+    using folder = disposableFolder();
     const samples: Sample[] = [];
     for (let run = 0; run <= RUNS; run += 1) {
       const ours = await startOurs(join(folder.path, 'ours'), display);

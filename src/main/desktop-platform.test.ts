@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { temporaryFolder } from '../../test/support/folder.ts';
+import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import { createChromiumShell } from '../shell/chromium/chromium-shell.ts';
 import { desktopPlatform } from './desktop-platform.ts';
 import { developmentSwitches } from './development-switches.ts';
@@ -11,7 +11,7 @@ const OWNER = 'a'.repeat(24);
 const NEXT = 'b'.repeat(24);
 
 test('another account’s profile opens with the next start, which waits for the page', async () => {
-  using folder = temporaryFolder();
+  using folder = disposableFolder();
   writeProfiles(folder.path, { active: OWNER, legacyOwner: OWNER });
   const shell = createChromiumShell({
     applicationName: 'Platform Test',

@@ -3,10 +3,10 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { temporaryFolder } from '../../test/support/folder.ts';
+import { disposableFolder } from '../../test/support/disposable-folder.ts';
 
 test('the application outlives whoever read its output', async () => {
-  using folder = temporaryFolder();
+  using folder = disposableFolder();
   const main = join(import.meta.dirname, 'main.ts');
   const child = spawn(process.execPath, [main, `--user-data-dir=${folder.path}`], {
     env: { ...process.env, TARN_VERDAL_BACKGROUND: '1' },

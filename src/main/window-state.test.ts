@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../test/support/folder.ts';
+import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import { readSavedWindow } from './window-state.ts';
 
 const bounds = { x: -10, y: 21, width: 1000, height: 700 };
@@ -17,7 +17,7 @@ test.each([
   [JSON.stringify({ bounds, maximized: true }), { bounds, maximized: true }],
   [JSON.stringify({ bounds, maximized: 'yes' }), { bounds, maximized: false }],
 ])('only a place that makes sense is remembered: %s', (text, saved) => {
-  using folder = temporaryFolder();
+  using folder = disposableFolder();
   const file = join(folder.path, 'window-state.json');
   expect(readSavedWindow(file)).toBeUndefined();
   writeFileSync(file, text);

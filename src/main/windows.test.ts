@@ -1,14 +1,14 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { temporaryFolder } from '../../test/support/folder.ts';
+import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import { createChromiumShell } from '../shell/chromium/chromium-shell.ts';
 import type { ShellWindow } from '../shell/shell.ts';
 import { developmentSwitches } from './development-switches.ts';
 import { AppWindows } from './windows.ts';
 
 const dist = join(import.meta.dirname, '../../dist');
-const folder = temporaryFolder();
+const folder = disposableFolder();
 const stateFile = join(folder.path, 'window-state.json');
 const page = join(folder.path, 'index.html');
 const shell = createChromiumShell({

@@ -1,11 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
+import { disposableFolder } from './disposable-folder.ts';
 
-/** A new folder that lasts as long as the running test. */
+/** The path of a new folder that lasts as long as the running test. */
 export function temporaryFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'tarn-verdal-test-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
-  return folder;
+  const folder = disposableFolder();
+  onTestFinished(() => folder.remove());
+  return folder.path;
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { TarnApi } from '../../src/shared/ports-api.ts';
+import emblem from '../emblem.svg';
 import { text } from '../texts.ts';
-import { Emblem } from './emblem.tsx';
 import './start-page.css';
 
 type Readiness = 'starting' | 'ready' | 'failed';
@@ -11,7 +11,7 @@ export function StartPage({ tarn }: { readonly tarn: TarnApi }) {
   const readiness = useReadiness(tarn);
   return (
     <main className="start-page">
-      <Emblem />
+      <img src={emblem} alt="" />
       <h1>{text('start.title')}</h1>
       <p>{text('start.text')}</p>
       <p className={`state is-${readiness}`} role="status">

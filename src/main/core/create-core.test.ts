@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
 import { createCore } from './create-core.ts';
 import type { ShellPlatform } from './shell-platform.ts';
 
@@ -34,8 +34,7 @@ function isClosed(folder: string): boolean {
 }
 
 function testPlatform(changes: Partial<ShellPlatform> = {}) {
-  const folder = mkdtempSync(join(tmpdir(), 'tarn-core-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = temporaryFolder();
   const platform: ShellPlatform = {
     os: 'linux',
     packaged: false,

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { killInTheMidst } from '../../../test/support/killed-process.ts';
+import { PROFILE_SCHEMA } from '../../../test/support/profile-schema.ts';
 import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
 import { setLogConsole } from './log.ts';
 import { peekSetting, Store } from './store.ts';
@@ -15,25 +16,7 @@ const STORE_MODULE = JSON.stringify(import.meta.resolve('./store.ts'));
 test('a new profile gets every table and index, readable only by its owner', () => {
   const folder = join(temporaryFolder(), 'profiles', 'new');
   const store = new Store(folder);
-  expect(schemaOf(folder)).toEqual({
-    table: [
-      'chats',
-      'decisions',
-      'messages',
-      'messages_search',
-      'scheduled_tasks',
-      'settings',
-      'subagents',
-      'usage',
-    ],
-    index: [
-      'chats_updated',
-      'decisions_ended',
-      'messages_chat',
-      'messages_search_chat',
-      'usage_chat',
-    ],
-  });
+  expect(schemaOf(folder)).toEqual(PROFILE_SCHEMA);
   expect(modesOf(folder)).toEqual([0o600, 0o600, 0o600]);
   store.close();
 });

@@ -109,8 +109,6 @@ export interface TargetInfo {
   readonly targetId: string;
   readonly type: string;
   readonly url: string;
-  /** The page that opened it. */
-  readonly openerId?: string;
 }
 
 export interface RemoteObject {

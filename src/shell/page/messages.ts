@@ -1,3 +1,5 @@
+import type { Rectangle } from '../shell.ts';
+
 /** What a bridge and the shell say to each other, over a road that the page cannot use. */
 export type BridgeMessage =
   | { readonly kind: 'send'; readonly channel: string; readonly payload: unknown }
@@ -10,7 +12,7 @@ export type BridgeMessage =
   /** Where is the file that waits under this number? */
   | { readonly kind: 'locate'; readonly id: number }
   /** Where does the window stand? Asked with bounds, it goes there first. */
-  | { readonly kind: 'place'; readonly id: number; readonly bounds: Bounds | undefined }
+  | { readonly kind: 'place'; readonly id: number; readonly bounds: Rectangle | undefined }
   /** Where is the pointer on the screen? */
   | { readonly kind: 'pointer'; readonly id: number }
   | PageWish;
@@ -26,17 +28,10 @@ export interface Point {
   readonly y: number;
 }
 
-export interface Bounds {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
-
 export interface FramePlace {
-  readonly bounds: Bounds;
+  readonly bounds: Rectangle;
   /** Its place when it is not maximised. */
-  readonly normal: Bounds;
+  readonly normal: Rectangle;
   readonly maximized: boolean;
 }
 
@@ -60,7 +55,7 @@ export interface HostSettings {
   /** Where byte arrays are left and taken; absent where the page cannot reach us over HTTP. */
   readonly parcelAddress: string | undefined;
   /** Set for a window without a frame: then the page's side does what a frame is for. */
-  readonly minimumSize: Pick<Bounds, 'width' | 'height'> | undefined;
+  readonly minimumSize: Pick<Rectangle, 'width' | 'height'> | undefined;
   /** Known to the two scripts of a document and not to its page. */
   readonly linkSecret: string;
 }

@@ -1,8 +1,9 @@
 /** The bridge's end of the line to the shell. Messages keep their order, both ways. */
 import { Emitter } from '../../shared/emitter.ts';
 import { SerialQueue } from '../../shared/serial-queue.ts';
+import type { Rectangle } from '../shell.ts';
 import { type ParcelService, seal, unseal } from './envelope.ts';
-import type { Bounds, BridgeMessage, FramePlace, Point, ShellMessage } from './messages.ts';
+import type { BridgeMessage, FramePlace, Point, ShellMessage } from './messages.ts';
 import { pack } from './packing.ts';
 
 declare global {
@@ -59,7 +60,7 @@ export class ShellLine {
   }
 
   /** Where the window stands, after it went to the bounds if there are any. */
-  async place(bounds?: Bounds): Promise<FramePlace> {
+  async place(bounds?: Rectangle): Promise<FramePlace> {
     return (await this.#untilAnswered(id =>
       this.post({ kind: 'place', id, bounds }),
     )) as FramePlace;

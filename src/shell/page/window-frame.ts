@@ -3,17 +3,18 @@
  * styled `app-region: drag`, and grows and shrinks by its edges.
  */
 import type { Emitter } from '../../shared/emitter.ts';
-import type { Bounds, FramePlace, Point } from './messages.ts';
+import type { Rectangle } from '../shell.ts';
+import type { FramePlace, Point } from './messages.ts';
 import { followPointer } from './pointer-drag.ts';
 import { addResizeHandles } from './resize-handles.ts';
 
 export interface FrameControls {
-  readonly minimum: Pick<Bounds, 'width' | 'height'>;
+  readonly minimum: Pick<Rectangle, 'width' | 'height'>;
   /** Tells of changes. */
   readonly maximized: Emitter<boolean>;
   place(): Promise<FramePlace>;
   pointer(): Promise<Point | undefined>;
-  moveTo(bounds: Bounds): Promise<void>;
+  moveTo(bounds: Rectangle): Promise<void>;
   toggleMaximized(): void;
 }
 
@@ -40,7 +41,7 @@ function isOnDragRegion({ button, target }: MouseEvent): boolean {
 }
 
 function moveWindow(press: PointerEvent, controls: FrameControls): void {
-  let from: Promise<Bounds> | undefined;
+  let from: Promise<Rectangle> | undefined;
   followPointer(press, controls, async (right, down) => {
     if (!from && Math.hypot(right, down) < MOVE_FROM) return;
     from ??= controls.place().then(place => normalBoundsUnder(press, place));
@@ -50,7 +51,10 @@ function moveWindow(press: PointerEvent, controls: FrameControls): void {
 }
 
 /** A maximised window shrinks in the hand, which keeps its place along the title. */
-function normalBoundsUnder(press: PointerEvent, { bounds, normal, maximized }: FramePlace): Bounds {
+function normalBoundsUnder(
+  press: PointerEvent,
+  { bounds, normal, maximized }: FramePlace,
+): Rectangle {
   if (!maximized) return bounds;
   const along = (press.screenX - bounds.x) / bounds.width;
   return { ...normal, x: Math.round(press.screenX - along * normal.width), y: bounds.y };

@@ -1,11 +1,11 @@
-import { chmod, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { chmod, mkdir, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 import { expect, test } from 'vitest';
+import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
 import { browserCandidates, findBrowserProgram } from './browser-program.ts';
 
 test('the chosen browser comes first, then the first program of the PATH, never a folder or text', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'browsers-'));
+  const folder = temporaryFolder();
   const [decoys, programs] = [join(folder, 'decoys'), join(folder, 'programs')];
   await mkdir(join(decoys, 'google-chrome'), { recursive: true });
   await mkdir(programs);
@@ -23,7 +23,6 @@ test('the chosen browser comes first, then the first program of the PATH, never 
   expect(() => findBrowserProgram({ ...search, setting: '/gone/browser' })).toThrow(
     '/gone/browser',
   );
-  await rm(folder, { recursive: true });
 });
 
 test('nothing is looked up in the current folder, on any system', () => {

@@ -1,7 +1,7 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
 import { dataFolder, standardFolder } from './folders.ts';
 
 const name = 'Tarn Verdal';
@@ -17,7 +17,7 @@ test.each([
 });
 
 test('standard folders are the ones that the user has chosen', async () => {
-  const home = await mkdtemp(join(tmpdir(), 'folders-'));
+  const home = temporaryFolder();
   await mkdir(join(home, '.config'));
   await writeFile(
     join(home, '.config', 'user-dirs.dirs'),
@@ -27,8 +27,8 @@ test('standard folders are the ones that the user has chosen', async () => {
   expect(standardFolder(linux, 'downloads')).toBe(join(home, 'Загрузки'));
   expect(standardFolder(linux, 'documents')).toBe('/data/my "papers"');
   expect(standardFolder(linux, 'desktop')).toBe(`${home}/`);
-  await rm(home, { recursive: true });
 
+  await rm(join(home, '.config'), { recursive: true });
   expect(standardFolder(linux, 'downloads')).toBe(join(home, 'Downloads'));
   expect(standardFolder({ ...linux, os: 'win32', home: 'C:\\Users\\Ann' }, 'documents')).toBe(
     'C:\\Users\\Ann\\Documents',

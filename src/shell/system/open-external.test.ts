@@ -1,13 +1,13 @@
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { chmod, readFile, writeFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
 import { openExternal, openerCall } from './open-external.ts';
 
 afterEach(() => vi.unstubAllEnvs());
 
 test('the opener gets the address as one piece, and its failure is ours', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'opener-'));
+  const folder = temporaryFolder();
   const opener = join(folder, 'xdg-open');
   const script = `#!/bin/sh\nprintf '[%s]' "$@" > '${folder}/opened'\ncase "$1" in mailto:*) exit 3;; esac\n`;
   await writeFile(opener, script);
@@ -19,7 +19,6 @@ test('the opener gets the address as one piece, and its failure is ours', async 
   expect(await readFile(join(folder, 'opened'), 'utf8')).toBe(`[${new URL(address).href}]`);
   await expect(openExternal('linux', 'mailto:ann@example.org')).rejects.toThrow('could not open');
   await expect(openExternal('linux', '--help')).rejects.toThrow();
-  await rm(folder, { recursive: true });
 });
 
 test('on Windows the address is a value that no script holds', () => {

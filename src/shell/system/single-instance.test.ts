@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm, stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { afterEach, expect, test } from 'vitest';
+import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
 import { holdFolder } from './single-instance.ts';
 
 const PROGRAM = `
@@ -15,15 +15,13 @@ const PROGRAM = `
 `;
 
 const started: ChildProcess[] = [];
-const folders: string[] = [];
 
 afterEach(async () => {
   for (const child of started.splice(0)) await kill(child);
-  for (const folder of folders.splice(0)) await rm(folder, { recursive: true });
 });
 
 test('of many processes that start at once one holds the folder, also after its holder was killed', async () => {
-  const folder = await temporaryFolder();
+  const folder = temporaryFolder();
   for (let round = 0; round < 2; round++) {
     const starts = Array.from({ length: 10 }, () => start(folder));
     const answers = await Promise.all(starts.map(({ nextLine }) => nextLine()));
@@ -39,7 +37,7 @@ test.each([
 ])(
   'in %s the holder hears of a second start, and the next one follows its release',
   async (_, name) => {
-    const folder = join(await temporaryFolder(), name);
+    const folder = join(temporaryFolder(), name);
     const workingFolder = process.cwd();
     const called = Promise.withResolvers<void>();
     const held = await holdFolder(folder, called.resolve);
@@ -53,12 +51,6 @@ test.each([
     expect(process.cwd()).toBe(workingFolder);
   },
 );
-
-async function temporaryFolder(): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), 'single-instance-'));
-  folders.push(folder);
-  return folder;
-}
 
 function start(folder: string) {
   const child = spawn(process.execPath, ['--input-type=module', '-e', PROGRAM, folder], {

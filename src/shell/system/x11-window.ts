@@ -7,14 +7,6 @@ import { KeptProperties } from './x11-kept-properties.ts';
 export interface WindowIdentity {
   readonly name: string;
   readonly className: string;
-  readonly icon?: WindowIcon;
-}
-
-/** Each pixel as 0xAARRGGBB, row by row from the top. */
-export interface WindowIcon {
-  readonly width: number;
-  readonly height: number;
-  readonly pixels: Uint32Array;
 }
 
 const WINDOW_EVENTS = eventMask.StructureNotify | eventMask.PropertyChange | eventMask.FocusChange;
@@ -80,13 +72,10 @@ export class X11Window {
     });
   }
 
-  setIdentity({ name, className, icon }: WindowIdentity): Promise<void> {
+  setIdentity({ name, className }: WindowIdentity): Promise<void> {
     return this.#inOrder(() => {
       const names = Buffer.from(`${name}\0${className}\0`, 'latin1');
       this.#properties.keep({ name: 'WM_CLASS', type: 'STRING', format: 8, data: names });
-      if (icon === undefined) return;
-      const data = bytesOf([icon.width, icon.height, ...icon.pixels]);
-      this.#properties.keep({ name: '_NET_WM_ICON', type: 'CARDINAL', format: 32, data });
     });
   }
 

@@ -2,7 +2,7 @@ import { mkdtempDisposableSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** With `using` it goes with the block that asked for it. */
-export function temporaryFolder() {
+/** A new folder among the temporary files. With `using` it goes with the block that asked for it. */
+export function disposableFolder() {
   return mkdtempDisposableSync(join(tmpdir(), 'tarn-verdal-'));
 }
