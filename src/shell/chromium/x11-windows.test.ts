@@ -9,6 +9,8 @@ import { evaluate, PAGE, startShell, type TestShell, WINDOW } from './fixtures/s
 const { bounds } = WINDOW;
 const TITLE = 'Fixture';
 
+type Place = readonly [x: number, y: number];
+
 let screen: VirtualDisplay;
 let running: TestShell;
 let window: ChromiumWindow;
@@ -40,7 +42,7 @@ test('a window is seen only when it is shown, then at its place and without a fr
   window.focus();
   await expect.poll(visible).not.toBe('');
   await expect.poll(() => xdotool('getactivewindow')).toBe(await visible());
-  expect(await placeOnScreen()).toEqual(bounds);
+  await expect.poll(placeOnScreen).toEqual(bounds);
   await expect.poll(() => window.state).toMatchObject({ bounds, focused: true, visible: true });
 });
 
@@ -69,25 +71,34 @@ test('its state follows what the application does', async () => {
 });
 
 test('the user moves it by its title, and resizes it by its edges down to the minimum', async () => {
-  await drag([500, 130], [600, 180]);
-  await expect.poll(() => window.state.bounds).toEqual({ ...bounds, x: 300, y: 150 });
-  await drag([1298, 400], [1350, 500]);
-  await expect.poll(() => window.state.bounds).toMatchObject({ x: 300, width: 1052, height: 700 });
-  await drag([301, 400], [1300, 400]);
-  await expect.poll(() => window.state.bounds).toMatchObject({ x: 952, width: 400 });
-  expect(await placeOnScreen()).toEqual(window.state.bounds);
+  const drags: readonly [from: Place, to: Place, result: Rectangle][] = [
+    [[500, 130], [600, 180], { ...bounds, x: 300, y: 150 }],
+    [[1198, 400], [1250, 500], { ...bounds, width: 1052 }],
+    [[201, 400], [1200, 400], { ...bounds, x: 800, width: 400 }],
+  ];
+  for (const [from, to, result] of drags) {
+    await placeAt(bounds);
+    await drag(from, to);
+    await expect.poll(() => window.state.bounds).toEqual(result);
+    await expect.poll(placeOnScreen).toEqual(result);
+  }
 });
 
 test('the window manager lets nobody make it smaller than its minimum', async () => {
-  await window.setBounds(bounds);
+  await placeAt(bounds);
   await xdotool('mousemove', '1100', '700', 'keydown', 'alt', 'mousedown', '3');
-  await xdotool('mousemove', '900', '500', 'sleep', '0.1', 'mousemove', '300', '200');
-  await xdotool('sleep', '0.1', 'mouseup', '3', 'keyup', 'alt');
+  // A busy window manager takes several movements as one, and the first only begins the drag.
+  const resize = async () => {
+    await xdotool('mousemove', '900', '500', 'sleep', '0.1', 'mousemove', '300', '200');
+    return placeOnScreen();
+  };
+  await expect.poll(resize).toMatchObject({ width: 400, height: 300 });
+  await xdotool('mouseup', '3', 'keyup', 'alt');
   await expect.poll(() => window.state.bounds).toMatchObject({ width: 400, height: 300 });
 });
 
 test('a double click on the title maximises it, and a drag takes it out of that', async () => {
-  await window.setBounds(bounds);
+  await placeAt(bounds);
   await xdotool('mousemove', '700', '130', 'click', '--repeat', '2', '--delay', '50', '1');
   await expect.poll(() => window.state.maximized).toBe(true);
   await drag([960, 20], [960, 220]);
@@ -108,11 +119,17 @@ test('the window manager cannot close it against the will of the application', a
   await expect.poll(() => window.closed).toBe(true);
 });
 
-async function drag(from: readonly number[], to: readonly number[]): Promise<void> {
+async function drag(from: Place, to: Place): Promise<void> {
   const [begin, end] = [from, to].map(place => ['mousemove', ...place.map(String)]);
   const half = ['mousemove', ...from.map((at, axis) => String((at + (to[axis] ?? 0)) / 2))];
   await xdotool(...(begin ?? []), 'mousedown', '1', ...half, 'sleep', '0.1', ...(end ?? []));
   await xdotool('sleep', '0.1', 'mouseup', '1');
+}
+
+/** Until the window manager has done it, and with it all that it was asked for before. */
+async function placeAt(bounds: Rectangle): Promise<void> {
+  await window.setBounds(bounds);
+  await expect.poll(placeOnScreen).toEqual(bounds);
 }
 
 async function visible(): Promise<string> {
