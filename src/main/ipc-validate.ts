@@ -1,5 +1,11 @@
 /** The checks of what pages and controlling computers send. Their failures name the field. */
+import { networkDomain } from '../domain/network-domain.ts';
+import { REASONING_EFFORTS, type ReasoningEffort } from '../domain/task-settings.ts';
+
+export const PORT_ID_PATTERN = /^[A-Za-z0-9_.:-]{1,128}$/;
+export const MODEL_ID_MAX = 200;
 const HOST_PATH_MAX = 1024;
+const NAMED_PROJECT_ID = /^project_[a-f0-9]{32}$/;
 
 /** A refused value; its message is the reason, which the caller may read. */
 export class IpcValidationError extends Error {
@@ -23,4 +29,41 @@ export function hostPath(value: unknown, name = 'path'): string {
   const path = str(value, name, HOST_PATH_MAX);
   if (path.trim() === '' || path.includes('\0')) return fail(`${name} is not a path`);
   return path;
+}
+
+export function id(value: unknown, name = 'id'): string {
+  return typeof value === 'string' && PORT_ID_PATTERN.test(value)
+    ? value
+    : fail(`${name} is not an id`);
+}
+
+export function oneOf<Value extends string>(
+  value: unknown,
+  values: readonly Value[],
+  message: string,
+): Value {
+  return values.find(candidate => candidate === value) ?? fail(message);
+}
+
+/** A domain of an allowlist, in the form in which it is kept. */
+export function domainEntry(value: unknown): string {
+  return networkDomain(str(value, 'domain', 253)) ?? fail('domain');
+}
+
+export function isNamedProjectId(value: unknown): value is string {
+  return typeof value === 'string' && NAMED_PROJECT_ID.test(value);
+}
+
+export function namedProjectId(value: unknown): string {
+  return isNamedProjectId(value) ? value : fail('project.id');
+}
+
+/** The folder of a project that has no id of its own. */
+export function projectSourcePath(value: unknown): string {
+  const path = hostPath(value, 'projectPath');
+  return isNamedProjectId(path) ? fail('projectPath is not a source path') : path;
+}
+
+export function reasoningEffort(value: unknown, name: string): ReasoningEffort {
+  return oneOf(value, REASONING_EFFORTS, name);
 }

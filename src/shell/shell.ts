@@ -47,6 +47,55 @@ export interface DesktopShell {
   showErrorBox(title: string, text: string): Promise<void>;
   /** Opens an address in the system's browser or whatever program is set for it. */
   openExternal(url: string): Promise<void>;
+
+  /** The number of the pressed button; closing the box presses the cancel button. */
+  messageBox(options: MessageBoxOptions, owner?: ShellWindow): Promise<number>;
+  /** The chosen paths; none when the user cancelled. */
+  openDialog(options: OpenDialogOptions, owner?: ShellWindow): Promise<readonly string[]>;
+  /** The chosen path; null when the user cancelled. */
+  saveDialog(options: SaveDialogOptions, owner?: ShellWindow): Promise<string | null>;
+
+  /** Opens a file or folder with the program set for it; the system's failure text, or empty. */
+  openPath(path: string): Promise<string>;
+  /** Shows the item selected in the system's file manager. */
+  showItemInFolder(path: string): Promise<void>;
+  trashItem(path: string): Promise<void>;
+  /** Puts data of one format on the clipboard, in place of all that was there. */
+  writeClipboard(format: string, data: string): Promise<void>;
+  /** A small picture of an image file as a PNG data address; null when the file is no image. */
+  thumbnail(file: string, height: number): Promise<string | null>;
+}
+
+export interface MessageBoxOptions {
+  readonly kind: 'info' | 'warning' | 'error' | 'question';
+  readonly title: string;
+  readonly message: string;
+  readonly detail?: string;
+  readonly buttons: readonly string[];
+  /** Pressed by Enter. */
+  readonly defaultButton?: number;
+  /** Pressed by Escape and by closing the box. */
+  readonly cancelButton?: number;
+}
+
+export interface FileFilter {
+  readonly name: string;
+  /** Without dots. */
+  readonly extensions: readonly string[];
+}
+
+export interface OpenDialogOptions {
+  readonly title?: string;
+  readonly defaultPath?: string;
+  readonly select: 'files' | 'folders';
+  readonly several?: boolean;
+  readonly filters?: readonly FileFilter[];
+}
+
+export interface SaveDialogOptions {
+  readonly title?: string;
+  readonly defaultPath: string;
+  readonly filters?: readonly FileFilter[];
 }
 
 export type OsFamily = 'linux' | 'darwin' | 'win32';

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { singleFlight } from '../../shared/single-flight.ts';
 import { log, logFlushed, setLogFile } from '../services/log.ts';
-import { Store } from '../services/store.ts';
+import { Store } from '../services/store/store.ts';
 import { attachmentInput } from './attachment-input.ts';
 import type { Core } from './core.ts';
 import { createDispatch } from './dispatch.ts';

@@ -1,4 +1,4 @@
-import type { Store } from '../services/store.ts';
+import type { Store } from '../services/store/store.ts';
 import type { ShellPlatform } from './shell-platform.ts';
 
 /** What the port families are given: every service that a page can reach. */

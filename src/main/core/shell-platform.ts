@@ -1,4 +1,10 @@
 import type { PortEvent } from '../../shared/ipc.ts';
+import type {
+  MessageBoxOptions,
+  OpenDialogOptions,
+  SaveDialogOptions,
+  Theme,
+} from '../../shell/shell.ts';
 
 /**
  * The one way in which the services of the main process reach the operating system, the desktop
@@ -20,7 +26,32 @@ export interface ShellPlatform {
   relaunch(): void;
   /** Another account signed in: restarts in its profile, once the page knows the sign-in's answer. */
   switchProfile?(profileId: string): void;
+  /** What pages and windows are drawn in; "system" follows the operating system. */
+  setTheme(theme: Theme): void;
+  /** Starts the application when the user logs in, or no longer. Never fails: the log tells. */
+  launchAtLogin(enabled: boolean): void;
+  /**
+   * Dialogs belong to the window whose call is running, else to the main window. They fail with
+   * "window-closed" when the calling window has gone.
+   */
+  messageBox(options: MessageBoxOptions): Promise<number>;
+  /** The chosen paths; none when the user cancelled. */
+  openDialog(options: OpenDialogOptions): Promise<readonly string[]>;
+  /** The chosen path; null when the user cancelled. */
+  saveDialog(options: SaveDialogOptions): Promise<string | null>;
   openExternal(url: string): Promise<void>;
+  /** Opens a file or folder with the program set for it; the system's failure text, or empty. */
+  openPath(path: string): Promise<string>;
+  /** Shows the item selected in the file manager. */
+  showItemInFolder(path: string): Promise<void>;
+  /** Puts the files themselves on the clipboard. Absent where there is none. */
+  copyFiles?(paths: readonly string[]): Promise<void>;
+  /** Moves the item to the system's trash. Absent where there is none. */
+  trashItem?(path: string): Promise<void>;
+  /** A small picture of an image file as a data address; null when the file is no image. */
+  thumbnail?(file: string, height: number): Promise<string | null>;
+  /** Told of every file that was saved where `saveDialog` said. */
+  saved?(path: string): Promise<void>;
   /** Sends an event to every window. */
   emit(event: PortEvent): void;
   /** Whether any window has the focus. */

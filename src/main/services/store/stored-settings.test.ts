@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
-import { setLogConsole } from './log.ts';
+import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { setLogConsole } from '../log.ts';
 import { migrateProfileRows, type ProfileRowReaders } from './profile-rows.ts';
 import { Store } from './store.ts';
 

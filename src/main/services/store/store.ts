@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
-import { messageOf } from '../../shared/message-of.ts';
-import { sqliteTransaction } from '../../shared/node/sqlite-transaction.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { sqliteTransaction } from '../../../shared/node/sqlite-transaction.ts';
 import { openProfileDatabase, openProfileDatabaseToRead } from './profile-database.ts';
 import { StoredSettings } from './stored-settings.ts';
 

@@ -1,5 +1,5 @@
 import type { StatementSync } from 'node:sqlite';
-import { log } from './log.ts';
+import { log } from '../log.ts';
 
 /** Ends the keys under which texts that cannot be read are kept. */
 export const UNREADABLE_SUFFIX = '#unreadable';
