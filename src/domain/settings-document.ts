@@ -118,6 +118,12 @@ export interface SettingsDocument {
   readonly fileOpener?: 'notepad' | 'system';
 }
 
+/** The document on which a page based its changes. */
+export interface SettingsSaveBaseline extends SettingsDocument {
+  /** The page showed the default task's old model as the automatic choice. */
+  readonly legacyDefaultModelPlaceholder?: true;
+}
+
 /** What the shell follows: the tray, the menus and the error reports. */
 export interface Preferences {
   readonly closeToTray: boolean;
