@@ -28,7 +28,7 @@ export interface CheckedWriteOptions extends AtomicWriteOptions {
 
 export async function writeFileAtomic(
   path: string,
-  data: string | Uint8Array,
+  data: string | Uint8Array | AsyncIterable<Uint8Array>,
   options: CheckedWriteOptions = {},
 ): Promise<void> {
   const temporary = temporaryFor(path, options);

@@ -1,0 +1,192 @@
+/**
+ * Opens files so that neither a link nor a swap leads outside the allowed folders: the file is
+ * opened first, and every test is made on what was opened.
+ */
+import { type BigIntStats, constants } from 'node:fs';
+import { type FileHandle, lstat, open, readlink, realpath, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
+import { webBody } from '../../../shared/node/http-bodies.ts';
+import { FileAccessError } from './file-access.ts';
+import { canonicalPath, isInsideAny } from './paths.ts';
+
+export type OpenRefusal = 'unopened' | 'not-regular' | 'too-large' | 'outside' | 'replaced';
+
+export interface OpenedFile {
+  /** The caller closes it. */
+  readonly handle: FileHandle;
+  readonly stat: BigIntStats;
+  readonly real: string;
+}
+
+export type GuardedOpen =
+  | { readonly opened: OpenedFile; readonly refused: null }
+  | { readonly opened: null; readonly refused: OpenRefusal };
+
+/** Without waiting: a named pipe would otherwise hang until somebody writes into it. */
+export const READ_FLAGS = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
+
+/** What the system answers for a socket or a device that nobody can open like a file. */
+const NEVER_A_FILE: readonly unknown[] = ['ENXIO', 'EOPNOTSUPP'];
+
+/** The roots are real paths, as `FileAccess.roots` gives them. */
+export async function openInside(
+  file: string,
+  roots: readonly string[],
+  maxBytes?: number,
+  flags = READ_FLAGS,
+): Promise<GuardedOpen> {
+  let handle: FileHandle;
+  try {
+    handle = await open(file, flags);
+  } catch (error) {
+    return refusal(NEVER_A_FILE.includes(codeOf(error)) ? 'not-regular' : 'unopened');
+  }
+  try {
+    const checked = await checkOpened(handle, file, roots, maxBytes);
+    if (typeof checked !== 'string') return { opened: checked, refused: null };
+    await handle.close().catch(() => {});
+    return refusal(checked);
+  } catch (error) {
+    await handle.close().catch(() => {});
+    throw error;
+  }
+}
+
+async function checkOpened(
+  handle: FileHandle,
+  file: string,
+  roots: readonly string[],
+  maxBytes: number | undefined,
+): Promise<OpenedFile | OpenRefusal> {
+  const opened = await handle.stat({ bigint: true });
+  if (!opened.isFile()) return 'not-regular';
+  if (maxBytes !== undefined && opened.size > maxBytes) return 'too-large';
+  const real = await realpath(file).catch(() => null);
+  if (real === null || !isInsideAny(real, roots)) return 'outside';
+  if (!(await standsAt(real, opened))) return 'replaced';
+  // A folder swapped back and forth shows its right face to both looks at the path.
+  if (!isInsideAny(await placeOf(handle, real), roots)) return 'outside';
+  return { handle, stat: opened, real };
+}
+
+/** Whether a path still names the very file of a status. A link never does. */
+export async function standsAt(path: string, file: BigIntStats): Promise<boolean> {
+  const found = await lstat(path, { bigint: true }).catch(() => null);
+  return found !== null && isSameFile(found, file);
+}
+
+function isSameFile(one: BigIntStats, other: BigIntStats): boolean {
+  return one.dev === other.dev && one.ino === other.ino;
+}
+
+/** Where the system itself knows an open file to be; only Linux tells. */
+async function placeOf(handle: FileHandle, real: string): Promise<string> {
+  return process.platform === 'linux' ? readlink(`/proc/self/fd/${handle.fd}`) : real;
+}
+
+/** Null when the file no longer has the size that its status gave. */
+export async function readSizedFile(
+  file: FileHandle,
+  size: number | bigint,
+): Promise<Buffer | null> {
+  const expected = Number(size);
+  if (!Number.isSafeInteger(expected) || expected < 0) throw new Error('invalid-file-read-size');
+  const bytes = await readStart(file, expected + 1);
+  return bytes.length === expected ? bytes : null;
+}
+
+/** The most that one read can be asked for. */
+const READ_AT_ONCE = 2 ** 30;
+
+/** The first bytes of a file: as many as asked, or all that there are. */
+export async function readStart(file: FileHandle, length: number): Promise<Buffer> {
+  const room = Buffer.allocUnsafeSlow(length);
+  let filled = 0;
+  while (filled < length) {
+    const wanted = Math.min(length - filled, READ_AT_ONCE);
+    const { bytesRead } = await file.read(room, filled, wanted, filled);
+    if (bytesRead === 0) break;
+    filled += bytesRead;
+  }
+  return room.subarray(0, filled);
+}
+
+/** Null when the file is refused or changes its size meanwhile. */
+export async function readInside(
+  file: string,
+  roots: readonly string[],
+  maxBytes?: number,
+): Promise<Buffer | null> {
+  const { opened } = await openInside(file, roots, maxBytes);
+  if (!opened) return null;
+  try {
+    return await readSizedFile(opened.handle, opened.stat.size);
+  } finally {
+    await opened.handle.close();
+  }
+}
+
+/** Only the source is guarded; the target may lie anywhere. */
+export async function copyInside(
+  source: string,
+  target: string,
+  roots: readonly string[],
+): Promise<void> {
+  const { opened } = await openInside(source, roots);
+  if (!opened) throw new FileAccessError();
+  try {
+    const present = await stat(target, { bigint: true }).catch(missingAsNull);
+    if (present && isSameFile(present, opened.stat)) return;
+    const size = Number(opened.stat.size);
+    if (!Number.isSafeInteger(size)) throw new FileAccessError('file is too large to copy');
+    await writeFileAtomic(target, contentOf(opened.handle, size), {
+      anonymous: true,
+      syncDirectory: false,
+      mode: Number(opened.stat.mode) & 0o777 & ~process.umask(),
+    });
+  } finally {
+    await opened.handle.close();
+  }
+}
+
+const COPY_CHUNK = 1024 * 1024;
+
+/** Every chunk uses the room of the one before it. */
+async function* contentOf(file: FileHandle, size: number): AsyncGenerator<Uint8Array> {
+  const room = Buffer.allocUnsafeSlow(Math.min(size, COPY_CHUNK));
+  for (let position = 0; position < size; ) {
+    const wanted = Math.min(room.length, size - position);
+    const { bytesRead } = await file.read(room, 0, wanted, position);
+    if (bytesRead === 0) throw new Error('source changed while copying');
+    yield room.subarray(0, bytesRead);
+    position += bytesRead;
+  }
+}
+
+/** Answers with the file, or with 403. Without roots only the file's own folder is allowed. */
+export async function streamChecked(
+  file: string,
+  type: string,
+  headers: Readonly<Record<string, string>> = {},
+  roots: readonly string[] = [canonicalPath(dirname(file))],
+): Promise<Response> {
+  const { opened } = await openInside(file, roots).catch(() => refusal('unopened'));
+  if (!opened) return new Response('forbidden', { status: 403 });
+  return new Response(webBody(opened.handle.createReadStream({ start: 0 })), {
+    headers: { 'Content-Type': type, ...headers },
+  });
+}
+
+function refusal(refused: OpenRefusal): GuardedOpen {
+  return { opened: null, refused };
+}
+
+function missingAsNull(error: unknown): null {
+  if (codeOf(error) === 'ENOENT') return null;
+  throw error;
+}
+
+function codeOf(error: unknown): unknown {
+  return error instanceof Error && 'code' in error ? error.code : undefined;
+}
