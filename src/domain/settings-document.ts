@@ -4,9 +4,15 @@ import type { ReasoningEffort, TaskFolder, TaskSettings } from './task-settings.
 
 export const DOMAIN_ALLOWLIST_MAX = 128;
 export const CONNECTORS_MAX = 128;
+export const CONNECTOR_URL_MAX = 2048;
+export const LOCAL_CONNECTOR_NAME_MAX = 200;
 /** More than these are kept where they are stored, but none can be added. */
 export const STORED_PROJECTS_MAX = 64;
+/** Projects that live on servers; they come on top of the stored ones. */
+export const REMOTE_PROJECT_HOME_LIMIT = 10_000;
 export const PROJECT_FOLDERS_MAX = 32;
+export const PROJECT_NAME_MAX = 300;
+export const CHAT_PROJECTS_MAX = 4096;
 export const CUSTOM_AGENTS_MAX = 32;
 export const AGENT_NAME_MAX = 60;
 export const AGENT_DESCRIPTION_MAX = 300;
@@ -117,6 +123,54 @@ export interface SettingsDocument {
   readonly stepDetails?: 'journal' | 'summary';
   readonly fileOpener?: 'notepad' | 'system';
 }
+
+export const APP_SETTINGS_KEYS = [
+  'theme',
+  'density',
+  'language',
+  'routerUrl',
+  'defaultTask',
+  'favouriteModels',
+  'sandboxLimits',
+  'domainAllowlist',
+  'grantedFolders',
+  'projects',
+  'chatProjects',
+  'recentFolders',
+  'connectors',
+  'agents',
+  'commands',
+  'decisionAgents',
+  'languageServers',
+  'updates',
+  'notifications',
+  'notificationSound',
+  'sidebarCollapsed',
+  'closeToTray',
+  'launchAtLogin',
+  'hideGitSummary',
+  'errorReports',
+  'workspaceWidth',
+  'sidebarWidth',
+  'fileListWidth',
+  'stepDetails',
+  'fileOpener',
+] as const satisfies readonly (keyof SettingsDocument)[];
+
+/** Earlier versions stored longer ones. */
+export const APP_LIST_LIMITS = {
+  domainAllowlist: DOMAIN_ALLOWLIST_MAX,
+  connectors: CONNECTORS_MAX,
+  grantedFolders: 128,
+  recentFolders: 64,
+  favouriteModels: 64,
+  agents: CUSTOM_AGENTS_MAX,
+} as const satisfies { readonly [Key in keyof SettingsDocument]?: number };
+
+export const APP_MAP_LIMITS = {
+  chatProjects: CHAT_PROJECTS_MAX,
+  decisionAgents: 200,
+} as const satisfies { readonly [Key in keyof SettingsDocument]?: number };
 
 /** The document on which a page based its changes. */
 export interface SettingsSaveBaseline extends SettingsDocument {

@@ -16,6 +16,8 @@ export const REASONING_EFFORTS = ['none', 'minimal', 'low', 'medium', 'high', 'x
 export const DEFAULT_REASONING_EFFORT = 'medium';
 /** Earlier versions stored this model where the choice was automatic. */
 export const LEGACY_DEFAULT_MODEL_ID = 'kimi-k3';
+/** Stands before the ids of our router's models in the tasks of servers. */
+export const REMOTE_TARN_MODEL_PREFIX = 'tarn/';
 
 export type ApprovalMode = (typeof APPROVAL_MODES)[number];
 export type Isolation = (typeof ISOLATION_LEVELS)[number];
@@ -78,6 +80,14 @@ export const DEFAULT_TASK_SETTINGS: TaskSettings = {
   approvals: 'auto',
   modelId: '',
   reasoningEffort: DEFAULT_REASONING_EFFORT,
+};
+
+/** The tools of a server's job that names none. */
+export const NO_REMOTE_TOOLS: TaskTools = {
+  browser: false,
+  computerUse: false,
+  documents: false,
+  connectors: [],
 };
 
 export const DEFAULT_SUBAGENTS: SubagentPolicy = { enabled: true, maxParallel: 4 };

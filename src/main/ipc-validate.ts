@@ -5,6 +5,7 @@ import { REASONING_EFFORTS, type ReasoningEffort } from '../domain/task-settings
 export const PORT_ID_PATTERN = /^[A-Za-z0-9_.:-]{1,128}$/;
 export const MODEL_ID_MAX = 200;
 const HOST_PATH_MAX = 1024;
+const FOLDER_ID_PATTERN = /^[A-Za-z0-9_-]{1,64}$/;
 const NAMED_PROJECT_ID = /^project_[a-f0-9]{32}$/;
 
 /** A refused value; its message is the reason, which the caller may read. */
@@ -35,6 +36,32 @@ export function id(value: unknown, name = 'id'): string {
   return typeof value === 'string' && PORT_ID_PATTERN.test(value)
     ? value
     : fail(`${name} is not an id`);
+}
+
+/** An id that can name a folder. */
+export function folderId(value: unknown, name = 'id'): string {
+  return typeof value === 'string' && FOLDER_ID_PATTERN.test(value)
+    ? value
+    : fail(`${name} is not a folder id`);
+}
+
+/** A text that says something, without the blanks around it. */
+export function filledText(value: unknown, name: string, max: number): string {
+  return str(value, name, max).trim() || fail(name);
+}
+
+/** The first entries of a list; the rest was allowed to earlier versions. */
+export function entriesOf(value: unknown, limit: number, name: string): readonly unknown[] {
+  return Array.isArray(value) ? value.slice(0, limit) : fail(name);
+}
+
+/** Without encryption only this computer is reached. */
+export function httpsUrl(value: unknown, name = 'url'): string {
+  const text = str(value, name, 2048);
+  const url = URL.parse(text) ?? fail(`${name} is not a URL`);
+  const isLocal = url.hostname === 'localhost' || url.hostname === '127.0.0.1';
+  const isAllowed = url.protocol === 'https:' || (url.protocol === 'http:' && isLocal);
+  return isAllowed ? text : fail(`${name} must be https`);
 }
 
 export function oneOf<Value extends string>(
