@@ -1,0 +1,68 @@
+/** How far a new user has come through the introduction. */
+export const TOUR_STEPS = [
+  'welcome',
+  'tasks',
+  'code',
+  'sandbox',
+  'decisions',
+  'scheduled',
+  'more',
+] as const;
+export const PERMISSION_KEYS = ['notifications', 'automation', 'accessibility', 'screen'] as const;
+export const ALL_STEPS = [
+  ...TOUR_STEPS,
+  'signin',
+  'permissions',
+  ...PERMISSION_KEYS,
+  'ready',
+] as const;
+
+export type PermissionKey = (typeof PERMISSION_KEYS)[number];
+export type OnboardingStep = (typeof ALL_STEPS)[number];
+
+export interface OnboardingProgress {
+  readonly done: boolean;
+  readonly step: OnboardingStep | null;
+  readonly skipped: readonly PermissionKey[];
+  readonly confirmed: readonly PermissionKey[];
+}
+
+export const NEW_PROGRESS: OnboardingProgress = {
+  done: false,
+  step: null,
+  skipped: [],
+  confirmed: [],
+};
+export const DONE_PROGRESS: OnboardingProgress = { ...NEW_PROGRESS, done: true };
+
+/** The answer of a host whose operating system is not the user's. */
+export const NO_OS_PERMISSIONS = {
+  notifications: 'not-applicable',
+  automation: 'not-applicable',
+  accessibility: 'not-applicable',
+  screen: 'not-applicable',
+} as const satisfies Record<PermissionKey, string>;
+
+export function isOnboardingStep(value: unknown): value is OnboardingStep {
+  return ALL_STEPS.some(step => step === value);
+}
+
+export function isPermissionKey(value: unknown): value is PermissionKey {
+  return PERMISSION_KEYS.some(key => key === value);
+}
+
+/** Reads what any version stored; null when it is no record at all. */
+export function normalizeProgress(value: unknown): OnboardingProgress | null {
+  if (typeof value !== 'object' || value === null) return null;
+  const stored: Partial<Record<keyof OnboardingProgress, unknown>> = value;
+  return {
+    done: stored.done === true,
+    step: isOnboardingStep(stored.step) ? stored.step : null,
+    skipped: permissionKeys(stored.skipped),
+    confirmed: permissionKeys(stored.confirmed),
+  };
+}
+
+function permissionKeys(value: unknown): readonly PermissionKey[] {
+  return Array.isArray(value) ? [...new Set(value.filter(isPermissionKey))] : [];
+}

@@ -1,0 +1,17 @@
+/** Cuts texts of any length without taking a character apart, in time that grows with their length. */
+
+/** The text's beginning of at most `maximum` UTF-16 units. */
+export function cutText(text: string, maximum: number): string {
+  if (text.length <= maximum) return text;
+  if (maximum <= 0) return '';
+  const last = text.charCodeAt(maximum - 1);
+  const splitsPair = last >= 0xd800 && last <= 0xdbff;
+  return text.slice(0, splitsPair ? maximum - 1 : maximum);
+}
+
+/** The text without the characters at its end that the pattern, made for one character, matches. */
+export function withoutTrailing(text: string, character: RegExp): string {
+  let end = text.length;
+  while (end > 0 && character.test(text.charAt(end - 1))) end -= 1;
+  return text.slice(0, end);
+}
