@@ -2,6 +2,8 @@
 import { networkDomain } from '../domain/network-domain.ts';
 import { REASONING_EFFORTS, type ReasoningEffort } from '../domain/task-settings.ts';
 
+export { isRecord } from '../shared/is-record.ts';
+
 export const PORT_ID_PATTERN = /^[A-Za-z0-9_.:-]{1,128}$/;
 export const MODEL_ID_MAX = 200;
 const HOST_PATH_MAX = 1024;
@@ -15,10 +17,6 @@ export class IpcValidationError extends Error {
 
 export function fail(message: string): never {
   throw new IpcValidationError(message);
-}
-
-export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 export function str(value: unknown, name: string, max = 4096): string {

@@ -1,0 +1,65 @@
+import type {
+  ConnectorEntry,
+  SettingsDocument,
+  StoredProject,
+} from '../../../domain/settings-document.ts';
+import type { TaskSettings } from '../../../domain/task-settings.ts';
+import { appSettings } from '../../validators/settings-document.ts';
+import { preserveLegacyTaskLists } from './legacy-task-lists.ts';
+import type { LiveSettings, SettingsService } from './settings-service.ts';
+import { expectProjectsWithinLimit } from './stored-projects.ts';
+
+/** Work that a save leaves for later, when the settings are free for others again. */
+export type AfterSave = () => Promise<void>;
+
+/**
+ * Stores the fields that the document holds and leaves the others as they are. Only inside a queued
+ * action. `hostSelection` names the user's confirmation that tasks may run without isolation.
+ */
+export type SaveSettings = (document: unknown, hostSelection?: string) => Promise<AfterSave>;
+
+/** What other services make of their part of a document before it is stored. */
+export interface SaveSteps {
+  projects(saved: readonly StoredProject[]): readonly StoredProject[];
+  connectors(saved: readonly ConnectorEntry[]): {
+    readonly connectors: readonly ConnectorEntry[];
+    readonly afterSave?: AfterSave;
+  };
+  defaultTask(task: TaskSettings, hostSelection?: string): Promise<TaskSettings>;
+  /** The domains that tasks may reach by default are others now. */
+  networkDefaultsChanged(): void;
+}
+
+export function settingsSaver(settings: SettingsService, steps: SaveSteps): SaveSettings {
+  const { doc } = settings;
+  return async (document, hostSelection) => {
+    const changes: LiveSettings = { ...appSettings(document) };
+    const { projects, connectors, defaultTask } = changes;
+    const networkChanged = changesNetworkDefaults(changes);
+    let afterSave = nothingLeft;
+    if (projects) {
+      expectProjectsWithinLimit(projects, doc.projects);
+      changes.projects = steps.projects(projects);
+    }
+    if (connectors) {
+      ({ connectors: changes.connectors, afterSave = nothingLeft } = steps.connectors(connectors));
+    }
+    if (defaultTask) {
+      const task = preserveLegacyTaskLists(defaultTask, doc.defaultTask);
+      changes.defaultTask = await steps.defaultTask(task, hostSelection);
+    }
+    // What could not be stored must not show either.
+    settings.write({ ...doc, ...changes });
+    Object.assign(doc, changes);
+    if (networkChanged) steps.networkDefaultsChanged();
+    settings.applyPreferences();
+    return afterSave;
+  };
+
+  function changesNetworkDefaults({ domainAllowlist }: SettingsDocument): boolean {
+    if (!domainAllowlist) return false;
+    return JSON.stringify(domainAllowlist) !== JSON.stringify(doc.domainAllowlist ?? []);
+  }
+}
+
+async function nothingLeft(): Promise<void> {}

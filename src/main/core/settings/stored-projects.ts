@@ -1,0 +1,32 @@
+/** What a save of the settings may change of the stored projects. */
+import { STORED_PROJECTS_MAX, type StoredProject } from '../../../domain/settings-document.ts';
+import { fail } from '../../ipc-validate.ts';
+
+type Projects = readonly StoredProject[];
+
+/** A profile with more projects than today's limit keeps them, but gets no new ones. */
+export function expectProjectsWithinLimit(saved: Projects, stored: Projects = []): void {
+  if (saved.length <= STORED_PROJECTS_MAX) return;
+  const known = new Set(stored.map(projectKey));
+  const grows =
+    saved.length > stored.length || !saved.every(project => known.has(projectKey(project)));
+  if (grows) fail('project-limit');
+}
+
+/** Which server a project lives on is never a page's to say, nor to forget. */
+export function keepServerHomes(saved: Projects, stored: Projects = []): Projects {
+  const atServers = new Map(
+    stored.filter(({ remote }) => remote).map(project => [projectKey(project), project]),
+  );
+  const kept = saved.map(({ remote: _, ...project }) => {
+    const key = projectKey(project);
+    const remote = atServers.get(key)?.remote;
+    atServers.delete(key);
+    return remote ? { ...project, remote } : project;
+  });
+  return [...kept, ...atServers.values()];
+}
+
+function projectKey({ id, path }: StoredProject): string {
+  return id ?? path;
+}
