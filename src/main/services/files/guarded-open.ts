@@ -3,11 +3,13 @@
  * opened first, and every test is made on what was opened.
  */
 import { type BigIntStats, constants } from 'node:fs';
-import { type FileHandle, lstat, open, readlink, realpath, stat } from 'node:fs/promises';
+import { type FileHandle, open, readlink, realpath, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
+import { codeOf, tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { webBody } from '../../../shared/node/http-bodies.ts';
 import { FileAccessError } from './file-access.ts';
+import { isSameFile, standsAt } from './file-identity.ts';
 import { canonicalPath, isInsideAny } from './paths.ts';
 
 export type OpenRefusal = 'unopened' | 'not-regular' | 'too-large' | 'outside' | 'replaced';
@@ -70,16 +72,6 @@ async function checkOpened(
   return { handle, stat: opened, real };
 }
 
-/** Whether a path still names the very file of a status. A link never does. */
-export async function standsAt(path: string, file: BigIntStats): Promise<boolean> {
-  const found = await lstat(path, { bigint: true }).catch(() => null);
-  return found !== null && isSameFile(found, file);
-}
-
-function isSameFile(one: BigIntStats, other: BigIntStats): boolean {
-  return one.dev === other.dev && one.ino === other.ino;
-}
-
 /** Where the system itself knows an open file to be; only Linux tells. */
 async function placeOf(handle: FileHandle, real: string): Promise<string> {
   return process.platform === 'linux' ? readlink(`/proc/self/fd/${handle.fd}`) : real;
@@ -136,7 +128,7 @@ export async function copyInside(
   const { opened } = await openInside(source, roots);
   if (!opened) throw new FileAccessError();
   try {
-    const present = await stat(target, { bigint: true }).catch(missingAsNull);
+    const present = await stat(target, { bigint: true }).catch(tolerateMissing);
     if (present && isSameFile(present, opened.stat)) return;
     const size = Number(opened.stat.size);
     if (!Number.isSafeInteger(size)) throw new FileAccessError('file is too large to copy');
@@ -180,13 +172,4 @@ export async function streamChecked(
 
 function refusal(refused: OpenRefusal): GuardedOpen {
   return { opened: null, refused };
-}
-
-function missingAsNull(error: unknown): null {
-  if (codeOf(error) === 'ENOENT') return null;
-  throw error;
-}
-
-function codeOf(error: unknown): unknown {
-  return error instanceof Error && 'code' in error ? error.code : undefined;
 }

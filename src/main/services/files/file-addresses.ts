@@ -1,0 +1,60 @@
+/** Addresses through which a page shows images and documents of this computer. */
+import { extname } from 'node:path';
+import type { FileAccess } from './file-access.ts';
+import { streamChecked } from './guarded-open.ts';
+
+export const FILE_SCHEME = 'tarn-file';
+
+const SERVED_TYPES: Readonly<Record<string, string>> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.bmp': 'image/bmp',
+  '.ico': 'image/x-icon',
+  '.avif': 'image/avif',
+  '.pdf': 'application/pdf',
+  '.html': 'text/html',
+  '.htm': 'text/html',
+};
+
+export type FileProtocolHandler = (request: Request) => Promise<Response>;
+
+/**
+ * A page of HTML never runs under this scheme: the request is sent on to the address that
+ * `openPreview` gives, or refused where there are no previews.
+ */
+export function makeFileProtocolHandler(
+  access: FileAccess,
+  openPreview?: (file: string) => Promise<string>,
+): FileProtocolHandler {
+  return async request => {
+    const path = pathFromFileUrl(request.url);
+    const file = path === null ? null : await access.resolve(path).catch(() => null);
+    const type = file === null ? null : servedType(file);
+    if (file === null || type === null) return forbidden();
+    if (type === 'text/html') {
+      if (!openPreview) return forbidden();
+      return new Response(null, { status: 302, headers: { Location: await openPreview(file) } });
+    }
+    const headers = { 'X-Content-Type-Options': 'nosniff', 'Cache-Control': 'no-store' };
+    return streamChecked(file, type, headers, await access.roots());
+  };
+}
+
+/** Null for an address that names no file of this computer. */
+export function pathFromFileUrl(address: string): string | null {
+  const url = URL.parse(address);
+  if (url?.protocol !== `${FILE_SCHEME}:` || url.host !== 'local') return null;
+  const path = Buffer.from(url.pathname.slice(1), 'base64url').toString();
+  return path === '' || path.includes('\0') ? null : path;
+}
+
+export function servedType(file: string): string | null {
+  return SERVED_TYPES[extname(file).toLowerCase()] ?? null;
+}
+
+function forbidden(): Response {
+  return new Response('forbidden', { status: 403 });
+}

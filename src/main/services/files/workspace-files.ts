@@ -1,0 +1,214 @@
+/** What the file view does with folders and text files. Whoever calls has the target resolved first. */
+import { constants } from 'node:fs';
+import { type FileHandle, lstat, opendir, readdir } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
+import { MAX_EDIT_BYTES } from '../../../domain/preview-kind.ts';
+import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
+import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
+import { standsAt } from './file-identity.ts';
+import { openInside, READ_FLAGS, readStart } from './guarded-open.ts';
+
+export const MAX_ENTRIES = 3000;
+const LIST_STAT_CONCURRENCY = 32;
+export const MAX_TEXT_BYTES = MAX_EDIT_BYTES;
+/** A file with a NUL byte among so many first ones is no text. */
+const SNIFF_BYTES = 8000;
+const SEARCH_ENTRIES_MAX = 20_000;
+const SEARCH_SKIPPED = new Set([
+  ...WORKSPACE_CACHE_NAMES,
+  ...['.git', 'dist', 'build', 'release', '.next', 'target'],
+]);
+
+export interface ListingEntry {
+  readonly name: string;
+  readonly path: string;
+  readonly kind: 'dir' | 'file';
+  readonly size: number;
+  /** Only on the last entry of a folder that holds more than are listed. */
+  readonly truncated?: true;
+}
+
+export interface FoundFile {
+  readonly path: string;
+  /** Below the searched folder, with "/" between the names. */
+  readonly rel: string;
+}
+
+export type TextRead =
+  | { readonly kind: 'binary'; readonly size: number }
+  | {
+      readonly kind: 'text';
+      readonly text: string;
+      readonly size: number;
+      readonly truncated: boolean;
+    };
+
+/** Folders first, then by name as the language sorts. A link counts as a file, whatever it leads to. */
+export async function listDir(folder: string, language = 'ru'): Promise<ListingEntry[]> {
+  const found = await readdir(folder, { withFileTypes: true });
+  const entries = found.slice(0, MAX_ENTRIES).map(entry => ({
+    name: entry.name,
+    path: join(folder, entry.name),
+    kind: entry.isDirectory() ? ('dir' as const) : ('file' as const),
+    size: 0,
+  }));
+  const unmeasured = entries.values().filter(entry => entry.kind === 'file');
+  const measure = async () => {
+    for (const file of unmeasured) file.size = await ownSize(file.path);
+  };
+  await Promise.all(Array.from({ length: LIST_STAT_CONCURRENCY }, measure));
+
+  const { compare } = collatorOf(language);
+  const listing: ListingEntry[] = entries.sort((one, other) =>
+    one.kind === other.kind ? compare(one.name, other.name) : one.kind === 'dir' ? -1 : 1,
+  );
+  const left = found.length - entries.length;
+  if (left > 0) {
+    listing.push({ name: `… +${left}`, path: folder, kind: 'dir', size: 0, truncated: true });
+  }
+  return listing;
+}
+
+/** A file that has gone since the folder was read measures nothing. */
+async function ownSize(path: string): Promise<number> {
+  return lstat(path).then(
+    ({ size }) => size,
+    () => 0,
+  );
+}
+
+const collators = new Map<string, Intl.Collator>();
+
+function collatorOf(language: string): Intl.Collator {
+  const collator =
+    collators.get(language) ?? new Intl.Collator(language, { numeric: true, sensitivity: 'base' });
+  collators.set(language, collator);
+  return collator;
+}
+
+/** Files whose names contain the query, the nearest folders first. */
+export async function findFiles(root: string, query: string, limit = 200): Promise<FoundFile[]> {
+  const needle = query.trim().toLowerCase();
+  const found: FoundFile[] = [];
+  if (needle === '') return found;
+  const folders = [root];
+  let seen = 0;
+  const enough = () => found.length >= limit || seen >= SEARCH_ENTRIES_MAX;
+  // Grows while it is walked.
+  for (const folder of folders) {
+    if (enough()) break;
+    try {
+      for await (const entry of await opendir(folder)) {
+        seen += 1;
+        const path = join(folder, entry.name);
+        if (entry.isDirectory()) {
+          if (!SEARCH_SKIPPED.has(entry.name)) folders.push(path);
+        } else if (!entry.isSymbolicLink() && entry.name.toLowerCase().includes(needle)) {
+          found.push({ path, rel: relative(root, path).split(sep).join('/') });
+        }
+        if (enough()) break;
+      }
+    } catch {
+      // Closed to us, or gone since it was listed: the others still count.
+    }
+  }
+  return found;
+}
+
+/** Null when the guard refuses the file. */
+export async function readTextInside(
+  file: string,
+  roots: readonly string[],
+  maxBytes = MAX_TEXT_BYTES,
+): Promise<TextRead | null> {
+  const { opened } = await openInside(file, roots);
+  if (!opened) return null;
+  try {
+    return await textOf(opened.handle, Number(opened.stat.size), maxBytes);
+  } finally {
+    await opened.handle.close();
+  }
+}
+
+/** The size is the one that the file's status gave. */
+export async function textOf(
+  file: FileHandle,
+  size: number,
+  maxBytes = MAX_TEXT_BYTES,
+): Promise<TextRead> {
+  const wanted = Math.min(size, maxBytes);
+  const bytes = await readStart(file, wanted);
+  if (isBinary(bytes)) return { kind: 'binary', size };
+  const truncated = size > maxBytes || bytes.length < wanted || (await file.stat()).size !== size;
+  // A byte order mark belongs to the text: it has to come back when the text is saved.
+  const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
+  // As part of a stream, a letter that was cut in two is held back.
+  return { kind: 'text', text: decoder.decode(bytes, { stream: truncated }), size, truncated };
+}
+
+function isBinary(bytes: Uint8Array): boolean {
+  return bytes.subarray(0, SNIFF_BYTES).includes(0);
+}
+
+/** Not through a link, which could lead anywhere; Windows has no such flag. */
+const EDIT_FLAGS =
+  (READ_FLAGS & ~constants.O_RDONLY) | constants.O_RDWR | (constants.O_NOFOLLOW ?? 0);
+
+/** Replaces the text of an existing file, all or nothing; never creates one. */
+export async function writeText(
+  file: string,
+  text: string,
+  roots: readonly string[],
+): Promise<void> {
+  if (insideGitDir(file)) throw new Error('files inside .git are not edited');
+  const bytes = Buffer.from(text);
+  if (bytes.length > MAX_TEXT_BYTES) throw new Error('file too large to save');
+  const { opened, refused } = await openInside(file, roots, undefined, EDIT_FLAGS);
+  if (refused === 'outside') throw new Error(OUTSIDE);
+  if (!opened) throw new Error(NO_FILE);
+  const { handle, stat, real } = opened;
+  try {
+    if (insideGitDir(real)) throw new Error(OUTSIDE);
+    await refuseUnreadable(handle, text);
+    await writeFileAtomic(real, bytes, {
+      anonymous: true,
+      syncDirectory: false,
+      mode: Number(stat.mode) & 0o777,
+      async beforeRename() {
+        if (!(await standsAt(real, stat))) throw new Error(NO_FILE);
+        // Windows replaces no file that is open.
+        await handle.close();
+      },
+    });
+  } finally {
+    await handle.close();
+  }
+}
+
+const OUTSIDE = 'file is outside the granted folders';
+const NO_FILE = 'not a file';
+
+/**
+ * A text in another encoding than UTF-8 was shown with replacement characters: saving them would
+ * destroy every letter that they stand for.
+ */
+async function refuseUnreadable(file: FileHandle, newText: string): Promise<void> {
+  const garbled = newText.includes('\uFFFD');
+  const bytes = await readStart(file, garbled ? MAX_TEXT_BYTES : SNIFF_BYTES);
+  if (isBinary(bytes) || (garbled && !isUtf8Start(bytes))) {
+    throw new Error('binary files are not edited');
+  }
+}
+
+function isUtf8Start(bytes: Uint8Array): boolean {
+  try {
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function insideGitDir(path: string): boolean {
+  return path.split(/[\\/]/).some(name => name.toLowerCase() === '.git');
+}
