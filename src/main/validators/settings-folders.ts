@@ -1,0 +1,99 @@
+/** The checks of the folders and projects in the settings document. */
+import { isAbsolute } from 'node:path';
+import {
+  APP_LIST_LIMITS,
+  APP_MAP_LIMITS,
+  PROJECT_FOLDERS_MAX,
+  PROJECT_NAME_MAX,
+  REMOTE_PROJECT_HOME_LIMIT,
+  STORED_PROJECTS_MAX,
+  type StoredProject,
+} from '../../domain/settings-document.ts';
+import type { TaskFolder } from '../../domain/task-settings.ts';
+import {
+  entriesOf,
+  fail,
+  filledText,
+  hostPath,
+  id,
+  isNamedProjectId,
+  isRecord,
+  namedProjectId,
+} from '../ipc-validate.ts';
+import { expectListWithinLimit } from './task-settings.ts';
+
+export function absolutePath(value: unknown, name: string): string {
+  const path = hostPath(value, name);
+  return isAbsolute(path) ? path : fail(`${name} must be an absolute path`);
+}
+
+export function folderGrants(value: unknown): readonly TaskFolder[] {
+  return entriesOf(value, APP_LIST_LIMITS.grantedFolders, 'grantedFolders').map(entry => {
+    if (!isRecord(entry)) return fail('folder');
+    return { path: absolutePath(entry.path, 'folder.path'), mode: folderMode(entry.mode) };
+  });
+}
+
+export function recentFolders(value: unknown): readonly string[] {
+  return entriesOf(value, APP_LIST_LIMITS.recentFolders, 'recentFolders').map(entry =>
+    absolutePath(entry, 'recentFolder'),
+  );
+}
+
+/** Never cut: a project that went missing here would be lost. */
+export function storedProjects(value: unknown): readonly StoredProject[] {
+  const limit = STORED_PROJECTS_MAX + REMOTE_PROJECT_HOME_LIMIT;
+  expectListWithinLimit(value, limit, 'projects');
+  return entriesOf(value, limit, 'projects').map(storedProject);
+}
+
+function storedProject(value: unknown): StoredProject {
+  if (!isRecord(value)) return fail('project');
+  return {
+    ...(value.id === undefined
+      ? { path: absolutePath(value.path, 'project.path') }
+      : namedProject(value)),
+    name: filledText(value.name, 'project.name', PROJECT_NAME_MAX),
+    mode: folderMode(value.mode),
+    createdAt: timeOf(value.createdAt),
+    updatedAt: timeOf(value.updatedAt),
+  };
+}
+
+function namedProject(
+  value: Readonly<Record<string, unknown>>,
+): Pick<StoredProject, 'id' | 'folders' | 'path'> {
+  const folders = value.folders ?? [];
+  if (Array.isArray(folders) && folders.length > PROJECT_FOLDERS_MAX) fail('project.folders');
+  return {
+    id: namedProjectId(value.id),
+    folders: folderGrants(folders),
+    path: value.path === '' ? '' : absolutePath(value.path, 'project.path'),
+  };
+}
+
+/**
+ * The newest entries stay. Keys that look like numbers always come first in a record, as if they
+ * were the oldest, but no chat has such an id.
+ */
+export function chatProjects(value: unknown): Readonly<Record<string, string>> {
+  if (!isRecord(value)) return fail('chatProjects');
+  const entries = Object.entries(value).slice(-APP_MAP_LIMITS.chatProjects);
+  return Object.fromEntries(
+    entries.map(([chat, project]) => [id(chat, 'chatProjects.chat'), projectOfChat(project)]),
+  );
+}
+
+function projectOfChat(value: unknown): string {
+  return value === '' || isNamedProjectId(value)
+    ? value
+    : absolutePath(value, 'chatProjects.project');
+}
+
+function folderMode(value: unknown): TaskFolder['mode'] {
+  return value === 'rw' ? 'rw' : 'ro';
+}
+
+function timeOf(value: unknown): number {
+  return typeof value === 'number' && Number.isFinite(value) ? value : 0;
+}
