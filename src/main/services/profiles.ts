@@ -3,9 +3,11 @@
  * one opens, and which account owns the machine folder itself, where the first profile lives.
  */
 import { mkdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { messageOf } from '../../shared/message-of.ts';
 import { writeFileAtomicSync } from '../../shared/node/atomic-write.ts';
+import { boundProfileId, parseServerBindingKey } from './account-identity.ts';
+import { canonicalPath } from './files/paths.ts';
 
 const PROFILES_FILE = 'profiles.json';
 const PROFILES_DIR = 'profiles';
@@ -57,6 +59,55 @@ export function activateProfile(machineFolder: string, accountId: string): strin
   const marker = readProfiles(machineFolder);
   writeProfiles(machineFolder, { ...marker, active: accountId });
   return profileDir(machineFolder, accountId, marker);
+}
+
+/**
+ * Whether the account works in the opened profile. The first account that signs in where nobody
+ * owns the machine folder becomes its owner.
+ */
+export function profileBelongsTo(
+  machineFolder: string,
+  profileFolder: string,
+  accountId: string,
+): boolean {
+  const marker = readProfiles(machineFolder);
+  if (marker.legacyOwner === undefined && isSameFolder(profileFolder, machineFolder)) {
+    writeProfiles(machineFolder, { legacyOwner: accountId, active: accountId });
+    return true;
+  }
+  return isSameFolder(profileFolder, profileDir(machineFolder, accountId, marker));
+}
+
+/**
+ * Finds the owner of a machine folder that is older than the profiles: the one account for which
+ * servers were enrolled in it. With several nobody can tell.
+ */
+export function inferLegacyOwner(
+  machineFolder: string,
+  bindingKeys: readonly string[],
+): string | undefined {
+  const marker = readProfiles(machineFolder);
+  if (marker.legacyOwner !== undefined) return marker.legacyOwner;
+  const bindings = bindingKeys.map(parseServerBindingKey).filter(binding => binding !== null);
+  const [owner, ...others] = new Set(bindings.map(boundProfileId).filter(id => id !== null));
+  if (owner === undefined || others.length > 0) return undefined;
+  writeProfiles(machineFolder, { legacyOwner: owner, active: marker.active ?? owner });
+  return owner;
+}
+
+/** The browser storage of a profile; the first profile keeps the plain name. */
+export function profilePartition(
+  base: string,
+  machineFolder: string,
+  profileFolder: string,
+): string {
+  if (isSameFolder(profileFolder, machineFolder)) return base;
+  return `${base}-${basename(profileFolder)}`;
+}
+
+/** By where the folders really are: an account that seems to live elsewhere restarts without end. */
+function isSameFolder(one: string, other: string): boolean {
+  return canonicalPath(resolve(one)) === canonicalPath(resolve(other));
 }
 
 function parseMarker(text: string): ProfilesMarker {
