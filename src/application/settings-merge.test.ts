@@ -12,7 +12,11 @@ test.each([
   expect(equal(b, a)).toBe(same);
 });
 
-const baseline = { theme: 'light', language: 'ru', network: { mode: 'full', allowlist: ['a.org'] } };
+const baseline = {
+  theme: 'light',
+  language: 'ru',
+  network: { mode: 'full', allowlist: ['a.org'] },
+};
 
 test.each([
   [
