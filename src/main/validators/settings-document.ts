@@ -129,17 +129,11 @@ function cutTask(task: TaskSettings): TaskSettings {
   const folders = cutList(task.folders, TASK_FOLDERS_MAX);
   const allowlist = cutList(task.network.allowlist, TASK_NETWORK_ALLOWLIST_MAX);
   const connectors = cutList(task.tools.connectors, APP_LIST_LIMITS.connectors);
-  const isWhole =
-    folders === task.folders &&
-    allowlist === task.network.allowlist &&
-    connectors === task.tools.connectors;
-  if (isWhole) return task;
-  return {
-    ...task,
-    folders,
-    network: { ...task.network, allowlist },
-    tools: { ...task.tools, connectors },
-  };
+  const network =
+    allowlist === task.network.allowlist ? task.network : { ...task.network, allowlist };
+  const tools = connectors === task.tools.connectors ? task.tools : { ...task.tools, connectors };
+  const isWhole = folders === task.folders && network === task.network && tools === task.tools;
+  return isWhole ? task : { ...task, folders, network, tools };
 }
 
 function cutList<Entry>(list: readonly Entry[], limit: number): readonly Entry[] {
