@@ -1,9 +1,13 @@
 /** Files that a user adds to a message: their limits, and how a batch of them is taken in. */
-export const ATTACH_FILES_MAX = 32;
+export const MESSAGE_ATTACHMENTS_MAX = 32;
+/** A batch holds no more than a message could take. */
+export const ATTACH_FILES_MAX = MESSAGE_ATTACHMENTS_MAX;
 /** The largest file without a place on disk that a page hands over. */
 export const ATTACH_BYTES_MAX = 20 * 1024 * 1024;
 /** What such files may weigh together in one batch. */
 export const ATTACH_BATCH_BYTES_MAX = 100 * 1024 * 1024;
+/** The largest file that a message can carry, wherever it comes from. */
+export const ATTACH_REGISTERED_BYTES_MAX = 50 * 1024 * 1024;
 
 /** What a page holds of an attached file and sends back with the message. */
 export interface AttachmentRef {
@@ -18,6 +22,10 @@ export interface AttachmentRef {
 /** A file on disk, or one that only the page has. */
 export type AttachItem =
   { readonly path: string } | { readonly name: string; readonly bytes: Uint8Array };
+
+export function isImageName(name: string): boolean {
+  return /\.(png|jpe?g|gif|webp)$/i.test(name);
+}
 
 type SizedFile = Pick<File, 'name' | 'size'>;
 

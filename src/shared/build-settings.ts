@@ -8,3 +8,5 @@ export const APPLICATION_NAME = 'Tarn Verdal';
 export const ROUTER_KEY_PREFIX = 'tv';
 
 export const DEFAULT_ROUTER_URL = 'https://router.tarn-verdal.invalid';
+/** Where a new account is made, in the system's browser. */
+export const REGISTER_URL = `${DEFAULT_ROUTER_URL}/#auth/register`;

@@ -1,30 +1,47 @@
 /** Takes in the files that the user drops or pastes into a page. */
-import { VerdalError } from '../../domain/port-errors.ts';
 import {
   ATTACH_BATCH_BYTES_MAX,
   ATTACH_FILES_MAX,
   type AttachItem,
+  type AttachmentRef,
+  collectAttachments,
 } from '../../shared/attachments.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import { fail, hostPath, isRecord, str } from '../ipc-validate.ts';
+import type { AttachmentRegistry } from '../services/attachments/attachment-registry.ts';
 import { log } from '../services/log.ts';
 import type { Core } from './core.ts';
 
 const ATTACH_NAME_MAX = 512;
 
+type PastedItem = Extract<AttachItem, { readonly bytes: Uint8Array }>;
+
 export interface AttachmentServices {
+  readonly attachments: AttachmentRegistry;
   readonly closing: () => boolean;
 }
 
-export function attachmentInput({ closing }: AttachmentServices): Core['attachFiles'] {
-  return async value => {
+/** Answers with the files that have a path first; what no message can carry is left out. */
+export function attachmentInput({ attachments, closing }: AttachmentServices): Core['attachFiles'] {
+  const assertActive = () => {
     if (closing()) throw new Error('application-closing');
-    const items = attachItems(value);
-    if (items.length === 0) return [];
-    // No service keeps attached files yet.
-    const reason = 'attachments-unavailable';
-    log(`attachment input: ${items.length} files left out: ${reason}`);
-    throw new VerdalError(reason);
   };
+  return async value => {
+    assertActive();
+    const items = attachItems(value);
+    const paths = items.flatMap(item => ('path' in item ? [item.path] : []));
+    const pasted = items.filter(item => 'bytes' in item);
+    return collectAttachments(pasted, keep, {
+      accepted: await attachments.fromPaths(paths),
+      assertActive,
+      onFailure: error => log(`attachment input: ${messageOf(error)}`),
+    });
+  };
+
+  async function keep({ name, bytes }: PastedItem): Promise<readonly AttachmentRef[]> {
+    const ref = await attachments.fromBytes(name, bytes);
+    return ref ? [ref] : [];
+  }
 }
 
 export function attachItems(value: unknown): readonly AttachItem[] {

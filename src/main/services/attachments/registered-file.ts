@@ -1,0 +1,34 @@
+import type { BigIntStats } from 'node:fs';
+import { open } from 'node:fs/promises';
+import { ATTACH_REGISTERED_BYTES_MAX } from '../../../shared/attachments.ts';
+import { READ_FLAGS, readSizedFile } from '../files/guarded-open.ts';
+
+export interface RegisteredFile {
+  readonly path: string;
+  readonly identity?: string;
+}
+
+/** The same text means the same file, whatever its name and content became. */
+export function fileIdentity({ dev, ino }: BigIntStats): string {
+  return `${dev}:${ino}`;
+}
+
+/**
+ * Null when the file is gone, too large or changing, or when another one took its place since the
+ * user chose it: all is tested on the open file.
+ */
+export async function readRegistered(
+  { path, identity }: RegisteredFile,
+  maxBytes = ATTACH_REGISTERED_BYTES_MAX,
+): Promise<Buffer | null> {
+  const file = await open(path, READ_FLAGS).catch(() => null);
+  if (!file) return null;
+  try {
+    const status = await file.stat({ bigint: true });
+    if (!status.isFile() || status.size > maxBytes) return null;
+    if (identity !== undefined && fileIdentity(status) !== identity) return null;
+    return await readSizedFile(file, status.size);
+  } finally {
+    await file.close();
+  }
+}
