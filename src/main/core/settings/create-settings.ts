@@ -45,6 +45,10 @@ export function createSettings(platform: SettingsPlatform, store: Store): Settin
     onboardingLoad: () => onboardingProgress(store, onboardingSwitch),
     queued: action => queue.run('settings', action),
     write: (snapshot = doc) => store.setSetting('settings', snapshot),
+    change(fields) {
+      service.write({ ...doc, ...fields });
+      Object.assign(doc, fields);
+    },
     onPreferences(listener) {
       preferenceEvents.subscribe(listener);
     },

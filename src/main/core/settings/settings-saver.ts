@@ -48,9 +48,7 @@ export function settingsSaver(settings: SettingsService, steps: SaveSteps): Save
       const task = preserveLegacyTaskLists(defaultTask, doc.defaultTask);
       changes.defaultTask = await steps.defaultTask(task, hostSelection);
     }
-    // What could not be stored must not show either.
-    settings.write({ ...doc, ...changes });
-    Object.assign(doc, changes);
+    settings.change(changes);
     if (networkChanged) steps.networkDefaultsChanged();
     settings.applyPreferences();
     return afterSave;

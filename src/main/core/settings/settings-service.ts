@@ -16,6 +16,8 @@ export interface SettingsService {
   queued<T>(action: () => T | PromiseLike<T>): Promise<T>;
   /** Stores the snapshot, or the live document as it is now. Only inside a queued action. */
   write(snapshot?: SettingsDocument): void;
+  /** Stores the fields, and only then lets the live document show them. Only inside a queued action. */
+  change(fields: SettingsDocument): void;
   /** Told after every save, as long as the application runs. */
   onPreferences(listener: (preferences: Preferences) => void): void;
   /** Lets theme, login item and listeners follow the document. */
