@@ -112,11 +112,8 @@ export async function readInside(
 ): Promise<Buffer | null> {
   const { opened } = await openInside(file, roots, maxBytes);
   if (!opened) return null;
-  try {
-    return await readSizedFile(opened.handle, opened.stat.size);
-  } finally {
-    await opened.handle.close();
-  }
+  await using handle = opened.handle;
+  return await readSizedFile(handle, opened.stat.size);
 }
 
 /** Only the source is guarded; the target may lie anywhere. */
@@ -127,19 +124,16 @@ export async function copyInside(
 ): Promise<void> {
   const { opened } = await openInside(source, roots);
   if (!opened) throw new FileAccessError();
-  try {
-    const present = await stat(target, { bigint: true }).catch(tolerateMissing);
-    if (present && isSameFile(present, opened.stat)) return;
-    const size = Number(opened.stat.size);
-    if (!Number.isSafeInteger(size)) throw new FileAccessError('file is too large to copy');
-    await writeFileAtomic(target, contentOf(opened.handle, size), {
-      anonymous: true,
-      syncDirectory: false,
-      mode: Number(opened.stat.mode) & 0o777 & ~process.umask(),
-    });
-  } finally {
-    await opened.handle.close();
-  }
+  await using handle = opened.handle;
+  const present = await stat(target, { bigint: true }).catch(tolerateMissing);
+  if (present && isSameFile(present, opened.stat)) return;
+  const size = Number(opened.stat.size);
+  if (!Number.isSafeInteger(size)) throw new FileAccessError('file is too large to copy');
+  await writeFileAtomic(target, contentOf(handle, size), {
+    anonymous: true,
+    syncDirectory: false,
+    mode: Number(opened.stat.mode) & 0o777 & ~process.umask(),
+  });
 }
 
 const COPY_CHUNK = 1024 * 1024;

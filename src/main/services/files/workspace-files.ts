@@ -1,12 +1,13 @@
 /** What the file view does with folders and text files. Whoever calls has the target resolved first. */
 import { constants } from 'node:fs';
 import { type FileHandle, lstat, opendir, readdir } from 'node:fs/promises';
-import { join, relative, sep } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import { MAX_EDIT_BYTES } from '../../../domain/preview-kind.ts';
 import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
 import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
 import { standsAt } from './file-identity.ts';
-import { openInside, READ_FLAGS, readStart } from './guarded-open.ts';
+import { type OpenedFile, openInside, READ_FLAGS, readStart } from './guarded-open.ts';
+import { holdFolder } from './held-folder.ts';
 
 export const MAX_ENTRIES = 3000;
 const LIST_STAT_CONCURRENCY = 32;
@@ -123,11 +124,8 @@ export async function readTextInside(
 ): Promise<TextRead | null> {
   const { opened } = await openInside(file, roots);
   if (!opened) return null;
-  try {
-    return await textOf(opened.handle, Number(opened.stat.size), maxBytes);
-  } finally {
-    await opened.handle.close();
-  }
+  await using handle = opened.handle;
+  return await textOf(handle, Number(opened.stat.size), maxBytes);
 }
 
 /** The size is the one that the file's status gave. */
@@ -151,8 +149,7 @@ function isBinary(bytes: Uint8Array): boolean {
 }
 
 /** Not through a link, which could lead anywhere; Windows has no such flag. */
-const EDIT_FLAGS =
-  (READ_FLAGS & ~constants.O_RDONLY) | constants.O_RDWR | (constants.O_NOFOLLOW ?? 0);
+const EDIT_FLAGS = READ_FLAGS | constants.O_RDWR | (constants.O_NOFOLLOW ?? 0);
 
 /** Replaces the text of an existing file, all or nothing; never creates one. */
 export async function writeText(
@@ -166,23 +163,32 @@ export async function writeText(
   const { opened, refused } = await openInside(file, roots, undefined, EDIT_FLAGS);
   if (refused === 'outside') throw new Error(OUTSIDE);
   if (!opened) throw new Error(NO_FILE);
-  const { handle, stat, real } = opened;
-  try {
-    if (insideGitDir(real)) throw new Error(OUTSIDE);
-    await refuseUnreadable(handle, text);
-    await writeFileAtomic(real, bytes, {
-      anonymous: true,
-      syncDirectory: false,
-      mode: Number(stat.mode) & 0o777,
-      async beforeRename() {
-        if (!(await standsAt(real, stat))) throw new Error(NO_FILE);
-        // Windows replaces no file that is open.
-        await handle.close();
-      },
-    });
-  } finally {
-    await handle.close();
-  }
+  await using handle = opened.handle;
+  if (insideGitDir(opened.real)) throw new Error(OUTSIDE);
+  await refuseUnreadable(handle, text);
+  await replaceOpened(opened, bytes);
+}
+
+/** Writes only where the opened file itself stands, before the write and after it. */
+async function replaceOpened({ handle, stat, real }: OpenedFile, bytes: Buffer): Promise<void> {
+  await using folder = await holdFolder(dirname(real)).catch(() => {
+    throw new Error(NO_FILE);
+  });
+  const place = join(folder.path, basename(real));
+  const expectOpened = async () => {
+    if (!(await standsAt(place, stat))) throw new Error(NO_FILE);
+  };
+  await expectOpened();
+  await writeFileAtomic(place, bytes, {
+    anonymous: true,
+    syncDirectory: false,
+    mode: Number(stat.mode) & 0o777,
+    async beforeRename() {
+      await expectOpened();
+      // Windows replaces no file that is open.
+      await handle.close();
+    },
+  });
 }
 
 const OUTSIDE = 'file is outside the granted folders';
