@@ -1,13 +1,19 @@
 /** The desktop side of the core: its way to the shell and the windows, and the pages' way to it. */
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { pathToFileURL } from 'node:url';
 import { encodeIpcPortError, VerdalError } from '../domain/port-errors.ts';
 import { IPC, type PortCallPayload } from '../shared/ipc.ts';
+import { isRecord } from '../shared/is-record.ts';
 import type { DesktopShell, MessageSender, ShellWindow } from '../shell/shell.ts';
 import { applicationFolder, version } from './application-build.ts';
 import type { Core } from './core/core.ts';
 import { createCore } from './core/create-core.ts';
+import { notAvailable } from './core/not-available.ts';
 import type { ShellPlatform } from './core/shell-platform.ts';
+import { applyLaunchAtLogin } from './launch-at-login.ts';
 import { ProfileReplies, type SignInCall } from './profile-replies.ts';
+import { FILE_SCHEME } from './services/files/file-addresses.ts';
+import { log } from './services/log.ts';
 import { activateProfile, activeProfileDir } from './services/profiles.ts';
 import type { AppWindows } from './windows.ts';
 
@@ -36,6 +42,8 @@ export async function createMainApp(options: DesktopOptions): Promise<Core> {
     }),
   );
 
+  options.shell.handleScheme(FILE_SCHEME, request => core.fileProtocolHandler(request));
+  core.onPreferences(() => broadcastSettings(core, windows));
   channels.on(IPC.profileReplyReceived, (sender, id) => {
     const window = windows.senderOf(sender);
     if (window) replies.received(window, id);
@@ -64,6 +72,19 @@ export async function createMainApp(options: DesktopOptions): Promise<Core> {
     const window = windows.senderOf(sender);
     if (!window) throw new Error(`${area}: unexpected sender`);
     return window;
+  }
+}
+
+/** Every window learns what was saved, whichever of them saved it. */
+async function broadcastSettings(core: Core, windows: AppWindows): Promise<void> {
+  try {
+    const settings = await core.dispatch('settings.load', []);
+    if (!isRecord(settings)) return;
+    // It answers the page that loads; in what is told unasked it would look like a setting.
+    const { explicitDefaultModel: _, ...snapshot } = settings;
+    windows.broadcast(IPC.windowSettingsChanged, snapshot);
+  } catch (error) {
+    log(`settings broadcast: ${error}`);
   }
 }
 
@@ -103,11 +124,43 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
       activateProfile(shell.dataFolder, profileId);
       relaunchApp();
     },
+    setTheme: theme => shell.setTheme(theme),
+    launchAtLogin: enabled =>
+      applyLaunchAtLogin(enabled, {
+        os: shell.os,
+        packaged: shell.packaged,
+        // An AppImage runs from a place that is gone after its end.
+        executable: process.env.APPIMAGE || process.execPath,
+        setLoginItem() {
+          throw notAvailable(`starting at login on ${shell.os}`);
+        },
+        env: process.env,
+        log,
+      }),
+    messageBox: async options => shell.messageBox(options, dialogWindow()),
+    openDialog: async options => shell.openDialog(options, dialogWindow()),
+    saveDialog: async options => shell.saveDialog(options, dialogWindow()),
     openExternal: url => shell.openExternal(url),
+    openPath: path => shell.openPath(path),
+    showItemInFolder: path => shell.showItemInFolder(path),
+    copyFiles: paths =>
+      shell.writeClipboard(
+        'text/uri-list',
+        paths.map(path => pathToFileURL(path).href).join('\r\n'),
+      ),
+    trashItem: path => shell.trashItem(path),
+    thumbnail: (file, height) => shell.thumbnail(file, height),
     emit: event => windows.broadcast(IPC.portEvent, event),
     focused: () => windows.all.some(window => window.state.focused),
     showWindow: () => windows.main?.show(),
   };
+
+  /** Nobody is asked in front of a window that didn't want to know. */
+  function dialogWindow(): ShellWindow | undefined {
+    const window = callingWindow();
+    if (window?.closed) throw new VerdalError('window-closed');
+    return window ?? windows.main;
+  }
 
   /** The page that asked gets its answer before its window goes. */
   function relaunchApp(): void {

@@ -76,6 +76,19 @@ export class Browser {
     return page;
   }
 
+  /** An empty page without a window, in a process of its own. */
+  async openHiddenPage(): Promise<BrowserPage> {
+    const { targetId } = await this.protocol.send('Target.createTarget', {
+      url: 'about:blank',
+      hidden: true,
+    });
+    const { sessionId } = await this.protocol.send('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    });
+    return { targetId, session: this.#connection.session(sessionId) };
+  }
+
   closePage({ targetId }: BrowserPage): void {
     this.protocol.tell('Target.closeTarget', { targetId });
   }
@@ -87,7 +100,8 @@ export class Browser {
 
   #followPages(): void {
     this.protocol.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      this.#welcome(targetInfo, this.#connection.session(sessionId));
+      if (targetInfo.type === 'page')
+        this.#welcome(targetInfo, this.#connection.session(sessionId));
     });
     this.protocol.tell('Target.setDiscoverTargets', { discover: true, filter: PAGES });
     this.protocol.tell('Target.setAutoAttach', {

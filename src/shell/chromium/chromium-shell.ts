@@ -4,19 +4,27 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type {
   DesktopShell,
+  MessageBoxOptions,
+  OpenDialogOptions,
   OsFamily,
   RequestHandler,
+  SaveDialogOptions,
   Screens,
+  ShellWindow,
   StartOptions,
   Theme,
   WindowOptions,
 } from '../shell.ts';
 import { findBrowserProgram } from '../system/browser-program.ts';
+import { writeClipboard } from '../system/clipboard.ts';
+import { Dialogs } from '../system/dialogs.ts';
 import { showErrorBox } from '../system/error-box.ts';
 import { dataFolder, standardFolder } from '../system/folders.ts';
 import { systemLocale } from '../system/locale.ts';
 import { openExternal } from '../system/open-external.ts';
+import { openPath, showItemInFolder } from '../system/open-path.ts';
 import { type HeldFolder, holdFolder } from '../system/single-instance.ts';
+import { trashItem } from '../system/trash.ts';
 import { PageAddresses } from './addresses.ts';
 import { BrowserLauncher } from './browser-launcher.ts';
 import { Channels } from './channels.ts';
@@ -46,7 +54,9 @@ export class ChromiumShell implements DesktopShell {
   readonly channels = new Channels();
   readonly #options: ChromiumShellOptions;
   readonly #schemes = new OwnSchemes();
+  readonly #dialogs = new Dialogs(this.os, () => this.standardFolder('documents'));
   #dataFolder: string;
+  #unseen = false;
   #held: HeldFolder | null = null;
   #starting: Promise<void> | undefined;
   #engine: WindowEngine | undefined;
@@ -84,11 +94,13 @@ export class ChromiumShell implements DesktopShell {
   }
 
   start(start: StartOptions): Promise<void> {
+    this.#unseen = start.unseen;
     this.#starting = this.#startEngine(start);
     return this.#starting;
   }
 
   async stop(): Promise<void> {
+    this.#dialogs.close();
     await this.#starting;
     await this.#engine?.stop();
     await this.#held?.release();
@@ -135,6 +147,47 @@ export class ChromiumShell implements DesktopShell {
 
   async openExternal(url: string): Promise<void> {
     await openExternal(this.os, url);
+  }
+
+  async messageBox(options: MessageBoxOptions, owner?: ShellWindow): Promise<number> {
+    return this.#visibleDialogs.messageBox(options, this.#own(owner));
+  }
+
+  async openDialog(options: OpenDialogOptions, owner?: ShellWindow): Promise<readonly string[]> {
+    return this.#visibleDialogs.openDialog(options, this.#own(owner));
+  }
+
+  async saveDialog(options: SaveDialogOptions, owner?: ShellWindow): Promise<string | null> {
+    return this.#visibleDialogs.saveDialog(options, this.#own(owner));
+  }
+
+  async openPath(path: string): Promise<string> {
+    return openPath(this.os, path);
+  }
+
+  async showItemInFolder(path: string): Promise<void> {
+    await showItemInFolder(this.os, path);
+  }
+
+  async trashItem(path: string): Promise<void> {
+    await trashItem(this.os, path);
+  }
+
+  async writeClipboard(format: string, data: string): Promise<void> {
+    await writeClipboard(this.os, format, data);
+  }
+
+  async thumbnail(file: string, height: number): Promise<string | null> {
+    return this.#started.thumbnail(file, height);
+  }
+
+  get #visibleDialogs(): Dialogs {
+    if (this.#unseen) throw new Error('an unseen application shows no dialogs');
+    return this.#dialogs;
+  }
+
+  #own(window: ShellWindow | undefined): ChromiumWindow | undefined {
+    return this.windows.find(own => own === window);
   }
 
   async #startEngine(start: StartOptions): Promise<void> {

@@ -86,6 +86,10 @@ export class ChromiumWindow implements ShellWindow {
     return this.#parts.place.state;
   }
 
+  get x11Window(): number | undefined {
+    return this.#parts.place.x11Window;
+  }
+
   async load(url: string): Promise<void> {
     const address = this.#addresses.toBrowser(url);
     try {

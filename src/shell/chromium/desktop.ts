@@ -19,6 +19,8 @@ export interface Desktop {
 }
 
 export interface HeldWindow {
+  /** Its number on an X11 screen, by which other programs know it. */
+  readonly x11Window?: number;
   /** The window may have been moved, resized, focused or put into another state. */
   readonly changed: Emitter<void>;
   /** Undefined where only the page can tell. */

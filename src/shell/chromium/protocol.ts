@@ -8,6 +8,7 @@ export interface ProtocolCommands {
   'Browser.setWindowBounds': [{ windowId: number; bounds: BrowserBounds }, unknown];
   'Browser.grantPermissions': [{ origin?: string; permissions: readonly string[] }, unknown];
   'DOM.getFileInfo': [{ objectId: string }, { path: string }];
+  'DOM.setFileInputFiles': [{ files: readonly string[]; objectId: string }, unknown];
   'Emulation.setDefaultBackgroundColorOverride': [{ color: ProtocolColor }, unknown];
   'Emulation.setEmulatedMedia': [{ features: readonly MediaFeature[] }, unknown];
   'Fetch.enable': [{ patterns: readonly FetchPattern[] }, unknown];
@@ -51,8 +52,12 @@ export interface ProtocolCommands {
   'Runtime.releaseObject': [{ objectId: string }, unknown];
   'Runtime.runIfWaitingForDebugger': [undefined, unknown];
   'Storage.setCookies': [{ cookies: readonly SecretCookie[] }, unknown];
+  'Target.attachToTarget': [{ targetId: string; flatten: true }, { sessionId: string }];
   'Target.closeTarget': [{ targetId: string }, unknown];
-  'Target.createTarget': [{ url: string; newWindow: boolean }, { targetId: string }];
+  'Target.createTarget': [
+    { url: string; newWindow?: boolean; hidden?: boolean },
+    { targetId: string },
+  ];
   'Target.setAutoAttach': [
     {
       autoAttach: boolean;

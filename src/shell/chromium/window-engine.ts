@@ -14,6 +14,7 @@ import { isPageDark } from './page-theme.ts';
 import { refuseAllPermissions } from './permissions.ts';
 import { PlainDesktop } from './plain-desktop.ts';
 import { RequestGuard } from './request-guard.ts';
+import { Thumbnails } from './thumbnails.ts';
 import { UnseenDesktop } from './unseen-desktop.ts';
 import { WindowPlace } from './window-place.ts';
 import { readWindowScripts } from './window-scripts.ts';
@@ -50,6 +51,7 @@ export class WindowEngine {
   readonly #desktop: Desktop;
   readonly #scripts: ReturnType<typeof readWindowScripts>;
   readonly #windows = new Set<ChromiumWindow>();
+  readonly #thumbnails = new Thumbnails(async () => (await this.#runningBrowser()).browser);
   #browser: Promise<GuardedBrowser>;
   #lastId = 0;
   #theme: Theme = 'system';
@@ -123,6 +125,10 @@ export class WindowEngine {
     const { spare } = await this.#runningBrowser();
     const session = (await spare?.page)?.session ?? this.windows[0]?.devtools;
     return session !== undefined && isPageDark(session);
+  }
+
+  async thumbnail(file: string, height: number): Promise<string | null> {
+    return this.#thumbnails.make(file, height);
   }
 
   /** Takes in the schemes that have been registered since. */

@@ -63,6 +63,10 @@ export class WindowPlace {
     return new WindowPlace(browser, page, windowId, window);
   }
 
+  get x11Window(): number | undefined {
+    return this.#window.x11Window;
+  }
+
   get state(): WindowState {
     return this.#state;
   }

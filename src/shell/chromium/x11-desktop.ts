@@ -29,6 +29,7 @@ export class X11Desktop implements Desktop {
     void window.setIdentity({ name, className: name });
     await window.hide();
     return {
+      x11Window: window.id,
       changed: window.changed,
       focused: undefined,
       setMinimumSize: async (width, height) => {

@@ -1,9 +1,6 @@
 import type { OsFamily } from '../shell.ts';
 import { boundToUs, type ProgramCall, runProgram, windowsScript } from './run-program.ts';
-
-/** At most 100 characters, up to a blank where there is one. */
-const LINE_PARTS = /.{1,99}(?:\s|$)|.{1,100}/gu;
-const MOST_LINES = 30;
+import { foldText, wasClosed, zenityCall } from './zenity.ts';
 
 /**
  * Works before any window of ours exists, and settles when the user has closed the box. What no
@@ -21,12 +18,7 @@ export function errorBoxCalls(os: OsFamily, title: string, text: string): readon
   switch (os) {
     case 'linux':
       return [
-        boundToUs({
-          program: 'zenity',
-          args: ['--error', '--no-markup', `--title=${title}`, `--text=${text}`],
-          // In a language that the system lacks it would refuse every letter beyond ASCII.
-          env: { LC_ALL: 'C.UTF-8' },
-        }),
+        zenityCall(['--error', '--no-markup', `--title=${title}`, `--text=${text}`]),
         boundToUs({
           program: 'xmessage',
           args: ['-center', '-xrm', '*international: true', '-title', title, '-file', '-'],
@@ -50,16 +42,9 @@ export function errorBoxCalls(os: OsFamily, title: string, text: string): readon
 
 async function showsBox(os: OsFamily, call: ProgramCall): Promise<boolean> {
   try {
-    const { code, complaints } = await runProgram(call);
-    // On Linux 1 also means that the user closed the box without pressing its button.
-    return code === 0 || (os === 'linux' && code === 1 && !/open display/i.test(complaints));
+    const end = await runProgram(call);
+    return end.code === 0 || (os === 'linux' && wasClosed(end));
   } catch {
     return false;
   }
-}
-
-/** Boxes grow with their text, and their button must stay on the screen. */
-function foldText(text: string): string {
-  const lines = text.split('\n').flatMap(line => line.match(LINE_PARTS) ?? ['']);
-  return (lines.length > MOST_LINES ? [...lines.slice(0, MOST_LINES), '…'] : lines).join('\n');
 }

@@ -1,44 +1,27 @@
-import { spawn } from 'node:child_process';
 import type { OsFamily } from '../shell.ts';
-import { type ProgramCall, windowsScript } from './run-program.ts';
-
-/** Some systems keep the opener running for as long as the browser that it started. */
-const STARTED_AFTER_MS = 5000;
+import { type ProgramCall, runOnItsOwn, windowsScript } from './run-program.ts';
 
 /** Opens an address in the program that the system has for it. Fails when that program fails. */
 export async function openExternal(os: OsFamily, url: string): Promise<void> {
-  const { program, args, env } = openerCall(os, new URL(url).href);
-  await new Promise<void>((resolve, reject) => {
-    const child = spawn(program, args, {
-      stdio: 'ignore',
-      env: { ...process.env, ...env },
-      detached: os !== 'win32',
-    });
-    child.unref();
-    const started = setTimeout(resolve, STARTED_AFTER_MS);
-    child.on('error', reject);
-    child.on('exit', code => {
-      clearTimeout(started);
-      if (code === 0) resolve();
-      else reject(new Error(`the system could not open ${url} (${program}: ${code})`));
-    });
-  });
+  const call = openerCall(os, new URL(url).href);
+  const code = await runOnItsOwn(call);
+  if (code !== 0) throw new Error(`the system could not open ${url} (${call.program}: ${code})`);
 }
 
-/** A whole address begins with its scheme, so no program takes it for an option. */
-export function openerCall(os: OsFamily, url: string): ProgramCall {
+/** Whole addresses and whole paths never look like an option. */
+export function openerCall(os: OsFamily, target: string): ProgramCall {
   switch (os) {
     case 'linux':
-      return { program: 'xdg-open', args: [url] };
+      return { program: 'xdg-open', args: [target] };
     case 'darwin':
-      return { program: 'open', args: [url] };
+      return { program: 'open', args: [target] };
     case 'win32': {
       const script = `
         $ErrorActionPreference = 'Stop'
         $address = New-Object System.Diagnostics.ProcessStartInfo $env:ADDRESS
         $address.UseShellExecute = $true
         [void][System.Diagnostics.Process]::Start($address)`;
-      return windowsScript(script, { ADDRESS: url });
+      return windowsScript(script, { ADDRESS: target });
     }
   }
 }

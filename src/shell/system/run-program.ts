@@ -13,25 +13,60 @@ export interface ProgramCall {
 export interface ProgramEnd {
   /** Null when a signal ended it. */
   readonly code: number | null;
+  readonly output: string;
   readonly complaints: string;
 }
 
-/** Fails only when the program cannot be started. */
-export function runProgram({ program, args, env, input }: ProgramCall): Promise<ProgramEnd> {
+/** Fails only when the program cannot be started, or when the signal ends it. */
+export function runProgram(
+  { program, args, env, input }: ProgramCall,
+  signal?: AbortSignal,
+): Promise<ProgramEnd> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
-      stdio: ['pipe', 'ignore', 'pipe'],
+      stdio: 'pipe',
       env: { ...process.env, ...env },
+      signal,
     });
+    let output = '';
     let complaints = '';
-    child.stderr.on('data', words => {
+    child.stdout.setEncoding('utf8').on('data', words => {
+      output += words;
+    });
+    child.stderr.setEncoding('utf8').on('data', words => {
       complaints += words;
     });
     // A program that has no use for its input may close it early.
     child.stdin.on('error', () => {});
     child.stdin.end(input);
     child.on('error', reject);
-    child.on('close', code => resolve({ code, complaints }));
+    child.on('close', code => resolve({ code, output, complaints }));
+  });
+}
+
+/** Some programs end only with what they have opened for the user. */
+const STARTED_AFTER_MS = 5000;
+
+/**
+ * Runs a program that opens or serves something for longer than this process may last. Settles when
+ * the program has done its part: with 0 then, else with the code that it failed with.
+ */
+export function runOnItsOwn({ program, args, env, input }: ProgramCall): Promise<number | null> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, {
+      stdio: ['pipe', 'ignore', 'ignore'],
+      env: { ...process.env, ...env },
+      detached: process.platform !== 'win32',
+    });
+    child.unref();
+    child.stdin.on('error', () => {});
+    child.stdin.end(input);
+    const started = setTimeout(() => resolve(0), STARTED_AFTER_MS);
+    child.on('error', reject);
+    child.on('exit', code => {
+      clearTimeout(started);
+      resolve(code);
+    });
   });
 }
 
