@@ -1,5 +1,8 @@
 /** How much a window may report of its failures: a page that fails in a loop must not flood us. */
 
+/** An uncaught error, a promise whose failure nobody took, or a component that could not be drawn. */
+export const RENDERER_REPORT_KINDS = ['error', 'rejection', 'react'] as const;
+
 /** The longest texts, in characters. */
 export const RENDERER_REPORT_LIMITS = {
   name: 200,
