@@ -1,6 +1,8 @@
 /** The checks of what pages and controlling computers send. Their failures name the field. */
+import type { ZodType } from 'zod';
 import { networkDomain } from '../domain/network-domain.ts';
 import { REASONING_EFFORTS, type ReasoningEffort } from '../domain/task-settings.ts';
+import { isIntegerWithin } from '../shared/is-integer-within.ts';
 
 export { isRecord } from '../shared/is-record.ts';
 
@@ -8,6 +10,7 @@ export const PORT_ID_PATTERN = /^[A-Za-z0-9_.:-]{1,128}$/;
 export const MODEL_ID_MAX = 200;
 const HOST_PATH_MAX = 1024;
 const FOLDER_ID_PATTERN = /^[A-Za-z0-9_-]{1,64}$/;
+const UUID = /^[a-f0-9]{8}-(?:[a-f0-9]{4}-){3}[a-f0-9]{12}$/i;
 const NAMED_PROJECT_ID = /^project_[a-f0-9]{32}$/;
 
 /** A refused value; its message is the reason, which the caller may read. */
@@ -43,6 +46,18 @@ export function folderId(value: unknown, name = 'id'): string {
     : fail(`${name} is not a folder id`);
 }
 
+export function uuid(value: unknown, name = 'id'): string {
+  return typeof value === 'string' && UUID.test(value) ? value : fail(`${name} is not a uuid`);
+}
+
+export function bool(value: unknown, name: string): boolean {
+  return typeof value === 'boolean' ? value : fail(`${name} must be a boolean`);
+}
+
+export function integer(value: unknown, min: number, max: number, message: string): number {
+  return isIntegerWithin(value, min, max) ? value : fail(message);
+}
+
 /** A text that says something, without the blanks around it. */
 export function filledText(value: unknown, name: string, max: number): string {
   return str(value, name, max).trim() || fail(name);
@@ -68,6 +83,21 @@ export function oneOf<Value extends string>(
   message: string,
 ): Value {
   return values.find(candidate => candidate === value) ?? fail(message);
+}
+
+/** Takes one of the words, and names them all when it refuses. */
+export function choice<Word extends string>(
+  name: string,
+  words: readonly Word[],
+): (value: unknown) => Word {
+  const message = `${name} is not ${words.slice(0, -1).join(', ')} or ${words.at(-1)}`;
+  return value => oneOf(value, words, message);
+}
+
+/** The value as the schema gives it, for a form whose faults need no words of their own. */
+export function formOf<Value>(schema: ZodType<Value>, value: unknown, message: string): Value {
+  const result = schema.safeParse(value);
+  return result.success ? result.data : fail(message);
 }
 
 /** A domain of an allowlist, in the form in which it is kept. */
