@@ -1,5 +1,5 @@
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type App, startApp } from './support/app.ts';
 
@@ -46,15 +46,32 @@ test('a frame inside the page gets no answer', async () => {
   await expect(app.evaluate(call)).rejects.toThrow(/^port: unexpected sender$/);
 });
 
-test('of 33 dropped files 32 reach the main process', async () => {
+test('of 33 dropped files the first 32 are attached', async () => {
   const files = Array.from({ length: 33 }, (_, index) => join(app.dataDir, `file ${index}.txt`));
   for (const file of files) writeFileSync(file, 'text');
   await app.evaluate(`document.body.addEventListener('dragover', event => event.preventDefault())`);
   await app.evaluate(`document.body.addEventListener('drop', event => {
     event.preventDefault();
-    tarn.ports.sandbox.attachFiles([...event.dataTransfer.files]).catch(() => {});
+    globalThis.attached = tarn.ports.sandbox.attachFiles([...event.dataTransfer.files]);
   })`);
   await app.drop(files);
-  await expect.poll(() => app.output).toContain('attachment input: 32 files left out');
+  const attached = (await app.evaluate('attached')) as readonly { readonly name: string }[];
+  expect(attached.map(({ name }) => name)).toEqual(files.slice(0, 32).map(file => basename(file)));
   expect(app.console).toContain('tarn: 1 file(s) over the limit of 32 are not attached');
+});
+
+test('a picture that only the page has is kept in the profile', async () => {
+  const attached = await app.evaluate(`new Promise(resolve => {
+    document.body.addEventListener('paste', event => {
+      resolve(tarn.ports.sandbox.attachFiles([...event.clipboardData.files]));
+    });
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['picture'], '../../снимок.png'));
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+  })`);
+  expect(attached).toMatchObject([{ name: 'снимок.png', kind: 'image', size: 7 }]);
+  const folder = join(app.dataDir, 'attachments');
+  const [copy = ''] = readdirSync(folder);
+  expect(copy).toMatch(/^[0-9a-f]{12}-снимок\.png$/);
+  expect(readFileSync(join(folder, copy), 'utf8')).toBe('picture');
 });

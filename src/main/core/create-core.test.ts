@@ -2,6 +2,15 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
+import type { ChatRecord } from '../../domain/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
+import {
+  accountBindingIdentity,
+  accountProfileId,
+  serverBindingKey,
+} from '../services/account-identity.ts';
+import { readProfiles } from '../services/profiles.ts';
+import { Store } from '../services/store/store.ts';
 import { createCore } from './create-core.ts';
 import type { ShellPlatform } from './shell-platform.ts';
 
@@ -18,13 +27,40 @@ test('a core answers until it begins to close, and closes its database', async (
 
 test('what was built before a service failed is closed again', async () => {
   const { platform, folder } = testPlatform({
-    get localExecution(): boolean {
+    get switchProfile(): () => void {
       throw new Error('no such computer');
     },
   });
   await expect(createCore(platform)).rejects.toThrow('no such computer');
   expect(isClosed(folder)).toBe(true);
   expect(readFileSync(join(folder, 'verdal.log'), 'utf8')).toContain('start: Tarn Verdal 1.2.3');
+});
+
+test('a profile from before accounts and grants keeps its folders and gets its owner', async () => {
+  const { platform, folder } = testPlatform({ switchProfile() {} });
+  const account = ['https://router.test', 'ann@mail.test'] as const;
+  const server = '0b9d7a1c-52e4-4f0a-9c3b-1234567890ab';
+  const store = new Store(folder);
+  const chat: ChatRecord = {
+    id: 'chat_1',
+    title: 'Reports',
+    createdAt: 1,
+    updatedAt: 1,
+    pinned: false,
+    folder: null,
+    status: 'idle',
+    settings: { ...DEFAULT_TASK_SETTINGS, folders: [{ path: '/reports', mode: 'rw' }] },
+  };
+  store.putChat(chat, null);
+  store.setSetting('settings', { recentFolders: ['/photos', folder, '/reports'] });
+  const key = serverBindingKey(accountBindingIdentity(...account), server);
+  store.setSetting('enrolledServerConnections', { [key]: {} });
+  store.close();
+
+  const core = await createCore(platform);
+  expect(await core.dispatch('folders.list', [])).toEqual(['/reports', '/photos']);
+  await core.shutdown();
+  expect(readProfiles(folder).legacyOwner).toBe(accountProfileId(...account));
 });
 
 /** The last connection takes the write-ahead log with it. */
@@ -44,6 +80,13 @@ function testPlatform(changes: Partial<ShellPlatform> = {}) {
     resourcesPath: folder,
     path: () => folder,
     relaunch() {},
+    setTheme() {},
+    launchAtLogin() {},
+    messageBox: async () => 0,
+    openDialog: async () => [],
+    saveDialog: async () => null,
+    openPath: async () => '',
+    async showItemInFolder() {},
     async openExternal() {},
     emit() {},
     focused: () => false,
