@@ -88,3 +88,30 @@ export interface QuestionPart {
   readonly dismissed?: boolean;
   readonly expired?: boolean;
 }
+
+/** One run of an agent that the chat's agent started for a part of the task. */
+export interface SubagentRecord {
+  readonly id: string;
+  readonly startedAt: number;
+}
+
+/** A question of the agent's to the user that has come to its end. */
+export interface DecisionRecord {
+  readonly id: string;
+  readonly chatId: string;
+  readonly endedAt: number;
+}
+
+/** What the router charged for one answer of a model. */
+export interface RelayUsage {
+  readonly at: number;
+}
+
+/** A task that starts by itself when its time comes. */
+export interface ScheduledTask {
+  readonly id: string;
+  readonly updatedAt: number;
+  readonly enabled: boolean;
+  /** Null: no further run is planned. */
+  readonly nextRunAt: number | null;
+}

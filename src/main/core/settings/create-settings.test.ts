@@ -17,6 +17,7 @@ test('a fresh profile begins with the first steps and stores no document', () =>
   expect(platform.launchAtLogin).toHaveBeenCalledExactlyOnceWith(false);
   expect(rows(store)).toEqual({
     onboarding: NEW_PROGRESS,
+    searchBackfilled: true,
     settingsVersion: 1,
     taskDefaultsVersion: 6,
   });

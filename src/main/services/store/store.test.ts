@@ -66,25 +66,26 @@ test('no new database takes the place of one that has gone and left its changes'
 
 test('a group of writes lands whole or not at all, also when groups are nested', () => {
   const store = new Store(temporaryFolder());
+  const groupKeys = () => store.settingKeys('group.').toSorted();
   const failingGroup = () =>
     store.atomic(() => {
-      store.setSetting('inner', 1);
+      store.setSetting('group.inner', 1);
       throw new Error('refused');
     });
   const outerGroup = () =>
     store.atomic(() => {
-      store.setSetting('outer', 1);
+      store.setSetting('group.outer', 1);
       failingGroup();
     });
   expect(outerGroup).toThrow('refused');
-  expect(store.settingKeys('')).toEqual([]);
+  expect(groupKeys()).toEqual([]);
 
   // A failure that the outer group copes with is no reason to lose either.
   store.atomic(() => {
-    store.setSetting('outer', 2);
+    store.setSetting('group.outer', 2);
     expect(failingGroup).toThrow('refused');
   });
-  expect(store.settingKeys('').toSorted()).toEqual(['inner', 'outer']);
+  expect(groupKeys()).toEqual(['group.inner', 'group.outer']);
   store.close();
 });
 
@@ -149,7 +150,7 @@ test.skipIf(process.platform === 'win32')(
     );
     expect(stdout).toBe('disk full\ngroup failed\n');
     const store = new Store(folder);
-    expect(store.settingKeys('').toSorted()).toEqual(['earlier', 'later']);
+    expect(store.settingKeys('').toSorted()).toEqual(['earlier', 'later', 'searchBackfilled']);
     store.close();
   },
 );

@@ -1,17 +1,38 @@
 import { join } from 'node:path';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import type {
+  AssistantMessage,
+  ChatRecord,
+  DecisionRecord,
+  MessageRecord,
+  RelayUsage,
+  ScheduledTask,
+  SubagentRecord,
+} from '../../../domain/chat-records.ts';
+import type { MessageSearchHit } from '../../../domain/message-search.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { sqliteTransaction } from '../../../shared/node/sqlite-transaction.ts';
 import { openProfileDatabase, openProfileDatabaseToRead } from './profile-database.ts';
+import { QUEUE_ROW_PREFIX } from './profile-rows.ts';
+import { StoredChatRecords } from './stored-chat-records.ts';
+import { StoredChats } from './stored-chats.ts';
+import { type MessageSpend, StoredMessages } from './stored-messages.ts';
+import { StoredSchedules } from './stored-schedules.ts';
 import { StoredSettings } from './stored-settings.ts';
 
 const DATABASE_FILE = 'verdal.sqlite';
+/** The setting that says that the messages of older builds can be searched. */
+const SEARCH_BACKFILLED = 'searchBackfilled';
 
 /** The database of one profile: everything that a profile keeps for good goes through it. */
 export class Store {
   readonly #database: DatabaseSync;
   readonly #statements = new Map<string, StatementSync>();
   readonly #settings: StoredSettings;
+  readonly #chats: StoredChats;
+  readonly #messages: StoredMessages;
+  readonly #schedules: StoredSchedules;
+  readonly #chatRecords: StoredChatRecords;
   #transactionDepth = 0;
 
   /** Opens the profile's database or makes a new one; fails when it cannot be trusted to keep data. */
@@ -20,12 +41,21 @@ export class Store {
     try {
       this.#database = openProfileDatabase(file);
     } catch (error) {
-      throw new Error(`${messageOf(error)} (${file})`, { cause: error });
+      throw openingFailure(file, error);
     }
-    this.#settings = new StoredSettings(
-      sql => this.#statement(sql),
-      operation => this.atomic(operation),
-    );
+    const statement = (sql: string) => this.#statement(sql);
+    const atomic = <T>(operation: () => T) => this.atomic(operation);
+    this.#settings = new StoredSettings(statement, atomic);
+    this.#chats = new StoredChats(statement);
+    this.#messages = new StoredMessages(statement, sql => this.#prepare(sql), atomic);
+    this.#schedules = new StoredSchedules(statement);
+    this.#chatRecords = new StoredChatRecords(statement);
+    try {
+      this.#backfillSearch();
+    } catch (error) {
+      this.close();
+      throw openingFailure(file, error);
+    }
   }
 
   /**
@@ -65,24 +95,163 @@ export class Store {
     return this.#settings.settingKeys(prefix);
   }
 
+  /** Every chat, archived and deleted ones too, the one that changed last first. */
+  listChats(): ChatRecord[] {
+    return this.#chats.listChats();
+  }
+
+  /** The chats in which the agent works or waits for an answer. */
+  busyChats(): ChatRecord[] {
+    return this.#chats.busyChats();
+  }
+
+  /** The models that chats were set to use, each once. */
+  chatModelIds(): string[] {
+    return this.#chats.chatModelIds();
+  }
+
+  getChat(id: string): ChatRecord | null {
+    return this.#chats.getChat(id);
+  }
+
+  /** What still waited to be sent in a chat goes when the chat is deleted. */
+  putChat(chat: ChatRecord, sessionId: string | null): void {
+    this.atomic(() => {
+      this.#chats.putChat(chat, sessionId);
+      if (chat.deletedAt) this.deleteSetting(QUEUE_ROW_PREFIX + chat.id);
+    });
+  }
+
+  /** The engine session that the chat is bound to. */
+  sessionIdOf(chatId: string): string | null {
+    return this.#chats.sessionIdOf(chatId);
+  }
+
+  /** Removes the chat for good, with everything that belongs to it. */
+  removeChat(id: string): void {
+    this.atomic(() => {
+      this.#chatRecords.removeOfChat(id);
+      this.#messages.removeMessages(id);
+      this.#chats.removeChat(id);
+      this.deleteSetting(QUEUE_ROW_PREFIX + id);
+    });
+  }
+
+  listMessages(chatId: string): MessageRecord[] {
+    return this.#messages.listMessages(chatId);
+  }
+
+  /** A new message comes last; one that is there keeps its place. */
+  putMessage(chatId: string, message: MessageRecord): void {
+    this.#messages.putMessage(chatId, message);
+  }
+
+  replaceMessages(chatId: string, messages: readonly MessageRecord[]): void {
+    this.#messages.replaceMessages(chatId, messages);
+  }
+
+  /** The charged answers of every chat, by its id, without what they say. */
+  usageTurns(): Map<string, AssistantMessage[]> {
+    return this.#messages.usageTurns();
+  }
+
+  messageSpend(chatId: string): MessageSpend {
+    return this.#messages.messageSpend(chatId);
+  }
+
+  /** The messages that hold the text in any case, those of the newest chats first. */
+  searchMessages(query: string): MessageSearchHit[] {
+    return this.#messages.searchMessages(query);
+  }
+
+  listScheduled(): ScheduledTask[] {
+    return this.#schedules.listScheduled();
+  }
+
+  getScheduled(id: string): ScheduledTask | null {
+    return this.#schedules.getScheduled(id);
+  }
+
+  /** The tasks whose next run is at or before the time. */
+  dueScheduledIds(time: number): string[] {
+    return this.#schedules.dueScheduledIds(time);
+  }
+
+  putScheduled(task: ScheduledTask): void {
+    this.#schedules.putScheduled(task);
+  }
+
+  removeScheduled(id: string): void {
+    this.#schedules.removeScheduled(id);
+  }
+
+  listSubagents(chatId: string): SubagentRecord[] {
+    return this.#chatRecords.listSubagents(chatId);
+  }
+
+  putSubagent(chatId: string, subagent: SubagentRecord): void {
+    this.#chatRecords.putSubagent(chatId, subagent);
+  }
+
+  putDecision(decision: DecisionRecord): void {
+    this.#chatRecords.putDecision(decision);
+  }
+
+  /** The latest decisions first. */
+  listDecisions(since: number, limit: number): DecisionRecord[] {
+    return this.#chatRecords.listDecisions(since, limit);
+  }
+
+  pruneDecisions(before: number): void {
+    this.#chatRecords.pruneDecisions(before);
+  }
+
+  addUsage(chatId: string, charge: RelayUsage): void {
+    this.#chatRecords.addUsage(chatId, charge);
+  }
+
+  listUsage(chatId: string): RelayUsage[] {
+    return this.#chatRecords.listUsage(chatId);
+  }
+
   close(): void {
     this.#statements.clear();
     this.#database.close();
   }
 
+  #backfillSearch(): void {
+    if (this.getSetting(SEARCH_BACKFILLED, false) === true) return;
+    this.#messages.backfillSearch();
+    this.setSetting(SEARCH_BACKFILLED, true);
+  }
+
   /** Every fixed query is prepared once; one that is iterated row by row must not be shared so. */
   #statement(sql: string): StatementSync {
-    if (this.#transactionDepth > 0 && !this.#database.isTransaction) {
-      // A full disk, for one, ends a transaction; what followed would land without what came before.
-      throw new Error('store-transaction-ended');
+    const known = this.#statements.get(sql);
+    if (known) {
+      this.#refuseEndedTransaction();
+      return known;
     }
-    let statement = this.#statements.get(sql);
-    if (!statement) {
-      statement = this.#database.prepare(sql);
-      this.#statements.set(sql, statement);
-    }
+    const statement = this.#prepare(sql);
+    this.#statements.set(sql, statement);
     return statement;
   }
+
+  #prepare(sql: string): StatementSync {
+    this.#refuseEndedTransaction();
+    return this.#database.prepare(sql);
+  }
+
+  /** A full disk, for one, ends a transaction; what followed would land without what came before. */
+  #refuseEndedTransaction(): void {
+    if (this.#transactionDepth > 0 && !this.#database.isTransaction) {
+      throw new Error('store-transaction-ended');
+    }
+  }
+}
+
+function openingFailure(file: string, error: unknown): Error {
+  return new Error(`${messageOf(error)} (${file})`, { cause: error });
 }
 
 /**

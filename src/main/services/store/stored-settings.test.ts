@@ -1,10 +1,7 @@
-import { join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { openedStore } from '../../../../test/support/opened-store.ts';
 import { setLogConsole } from '../log.ts';
 import { migrateProfileRows, type ProfileRowReaders } from './profile-rows.ts';
-import { Store } from './store.ts';
 
 beforeEach(() => setLogConsole(false));
 
@@ -147,13 +144,8 @@ test.each<{
 
 /** A store whose rows hold the given texts, and a second connection that sees what lies on disk. */
 function openProfile(texts: Readonly<Record<string, string>>) {
-  const folder = temporaryFolder();
-  const store = new Store(folder);
-  const database = new DatabaseSync(join(folder, 'verdal.sqlite'));
-  onTestFinished(() => {
-    database.close();
-    store.close();
-  });
+  const { store, database } = openedStore();
+  database.exec('DELETE FROM settings');
   const insert = database.prepare('INSERT OR REPLACE INTO settings VALUES (?, ?)');
   const write = (key: string, text: string) => insert.run(key, text);
   for (const [key, text] of Object.entries(texts)) write(key, text);

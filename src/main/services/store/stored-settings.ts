@@ -1,13 +1,8 @@
-import type { StatementSync } from 'node:sqlite';
 import { log } from '../log.ts';
+import type { Atomic, StatementSource } from './statements.ts';
 
 /** Ends the keys under which texts that cannot be read are kept. */
 export const UNREADABLE_SUFFIX = '#unreadable';
-
-/** Gives the prepared statement of a SQL text, prepared once. */
-export type StatementSource = (sql: string) => StatementSync;
-/** Runs synchronous work as one transaction, or as part of the one that runs. */
-export type Atomic = <T>(operation: () => T) => T;
 
 const READ = 'SELECT value FROM settings WHERE key = ?';
 const WRITE = `INSERT INTO settings (key, value) VALUES (?, ?)

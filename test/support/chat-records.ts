@@ -1,0 +1,34 @@
+/** Chats and messages with nothing in them but what a test is about. */
+import type { AssistantMessage, ChatRecord, UserMessage } from '../../src/domain/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
+
+export function chat(id: string, fields: Partial<ChatRecord> = {}): ChatRecord {
+  return {
+    id,
+    title: id,
+    createdAt: 0,
+    updatedAt: 0,
+    pinned: false,
+    folder: null,
+    status: 'idle',
+    settings: DEFAULT_TASK_SETTINGS,
+    ...fields,
+  };
+}
+
+export function question(id: string, text: string, createdAt = 0): UserMessage {
+  return { id, role: 'user', createdAt, text, attachments: [] };
+}
+
+export function answer(id: string, markdown: string): AssistantMessage {
+  return {
+    id,
+    role: 'assistant',
+    createdAt: 0,
+    modelId: 'model',
+    parts: [{ type: 'text', id: 'text', markdown }],
+    status: 'done',
+    usage: null,
+    error: null,
+  };
+}
