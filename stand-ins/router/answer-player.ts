@@ -1,0 +1,95 @@
+/** Plays a model's answer, step by step, in the protocol and the way that the request asks for. */
+import type { ServerResponse } from 'node:http';
+import { setTimeout as pause } from 'node:timers/promises';
+import { writeJson } from '../../src/shared/node/http-bodies.ts';
+import { HttpFailure } from './http-failure.ts';
+import type { FinishedAnswer, Protocol } from './protocols/protocol.ts';
+import type { ModelAnswer, ModelRequest, TokenUsage, ToolCall } from './script.ts';
+
+const KEEP_ALIVE = 15_000;
+const SIGNS_A_TOKEN = 4;
+
+export interface Playing {
+  readonly id: string;
+  readonly request: ModelRequest;
+  readonly protocol: Protocol;
+  readonly response: ServerResponse;
+  /** Milliseconds between two words. */
+  readonly pace: number;
+  /** Told once what the answer took, before its end is sent; gives what it costs. */
+  readonly settle: (usage: TokenUsage) => number | null;
+}
+
+export async function playAnswer(steps: ModelAnswer, playing: Playing): Promise<void> {
+  const [first] = steps;
+  if (first && 'refuse' in first) throw new HttpFailure(first);
+  const { id, request, protocol, response, pace, settle } = playing;
+  const events = protocol.events(id, request.model);
+  const write = (text: string) => request.streamed && response.write(text);
+  if (request.streamed) {
+    response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' });
+  }
+  const calls: ToolCall[] = [];
+  let text = '';
+  let reasoning = '';
+  let usage: TokenUsage | undefined;
+  const finish = (): FinishedAnswer => {
+    const taken = usage ?? estimate(request, text + reasoning + JSON.stringify(calls));
+    const { inputTokens, outputTokens } = taken;
+    const cost = settle(taken);
+    const { model } = request;
+    return { id, model, text, reasoning, calls, inputTokens, outputTokens, cost };
+  };
+  const keepAlive = setInterval(() => write(': keep-alive\n\n'), KEEP_ALIVE);
+  try {
+    write(events.begin());
+    for (const step of steps) {
+      if ('say' in step || 'think' in step) {
+        const said = 'say' in step;
+        for (const piece of piecesOf(said ? step.say : step.think)) {
+          if (said) text += piece;
+          else reasoning += piece;
+          write(said ? events.say(piece) : events.think(piece));
+          if (pace > 0 && request.streamed) await pause(pace);
+        }
+      } else if ('call' in step) {
+        const call = { id: `call_${id}_${calls.length}`, name: step.call, input: step.with };
+        calls.push(call);
+        write(events.call(call));
+      } else if ('pause' in step) {
+        await pause(step.pause);
+      } else if ('usage' in step) {
+        usage = step.usage;
+      } else if ('fail' in step) {
+        if (!request.streamed) throw new HttpFailure({ refuse: 500, message: step.fail });
+        response.end(events.fail(step.fail));
+        return;
+      } else if ('breakOff' in step) {
+        // What was said before still arrives.
+        if (request.streamed) await new Promise(sent => response.write(': cut\n\n', sent));
+        response.destroy();
+        return;
+      }
+      // Nobody listens any more: what was said until now is what it costs.
+      if (response.destroyed) break;
+    }
+    const answer = finish();
+    if (request.streamed) response.end(events.end(answer));
+    else writeJson(response, 200, protocol.whole(answer));
+  } finally {
+    clearInterval(keepAlive);
+  }
+}
+
+/** Words with the blanks that follow them. */
+function piecesOf(text: string): readonly string[] {
+  return text.match(/\s*\S+\s*/g) ?? [text];
+}
+
+function estimate({ messages }: ModelRequest, output: string): TokenUsage {
+  const tokens = (length: number) => Math.ceil(length / SIGNS_A_TOKEN);
+  return {
+    inputTokens: tokens(JSON.stringify(messages).length),
+    outputTokens: tokens(output.length),
+  };
+}

@@ -1,0 +1,58 @@
+/** Takes each request as far as its route, and turns every failure into an answer. */
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { isLoopbackHostname } from '../../src/shared/loopback-hostname.ts';
+import { messageOf } from '../../src/shared/message-of.ts';
+import { BodyAccumulator } from '../../src/shared/node/http-bodies.ts';
+import { HttpFailure } from './http-failure.ts';
+import type { RouterState } from './router-state.ts';
+import { ROUTES } from './routes.ts';
+
+const BODY_LIMIT = 64 * 1024 * 1024;
+
+export async function handleRequest(
+  state: RouterState,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  try {
+    const url = addressOf(request);
+    const collected = new BodyAccumulator(BODY_LIMIT);
+    for await (const chunk of request) collected.push(chunk);
+    const body = collected.finish();
+    const { method = 'GET', url: path = '/', headers } = request;
+    state.onRequest({ method, path, headers, body: body.toString() });
+    if (await state.troubles.spoil(path, response)) return;
+    const route = ROUTES[`${method} ${url.pathname}`];
+    if (!route) throw new HttpFailure({ refuse: 404, message: 'The stand-in has no such path' });
+    await route({ state, url, request, body, response });
+  } catch (error) {
+    fail(response, error);
+  }
+}
+
+/**
+ * A page of the web can reach this port, under a name of its own or from the developer's browser:
+ * neither is answered.
+ */
+function addressOf({ headers: { host = '', origin }, url = '/' }: IncomingMessage): URL {
+  const own = `http://${host}`;
+  if (!URL.canParse(own) || !isLoopbackHostname(new URL(own).hostname)) {
+    throw new HttpFailure({ refuse: 421, message: 'The stand-in answers on this computer only' });
+  }
+  if (origin !== undefined && origin !== own) {
+    throw new HttpFailure({ refuse: 403, message: 'The stand-in answers no other page' });
+  }
+  return new URL(url, own);
+}
+
+function fail(response: ServerResponse, error: unknown): void {
+  if (response.headersSent || response.destroyed) {
+    response.destroy();
+    return;
+  }
+  const failure =
+    error instanceof HttpFailure
+      ? error
+      : new HttpFailure({ refuse: 500, message: `The stand-in failed: ${messageOf(error)}` });
+  failure.writeTo(response);
+}

@@ -1,0 +1,36 @@
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
+import type { Accounts } from './accounts.ts';
+import type { DeviceSignIns } from './device-sign-in.ts';
+import type { ModelRecord } from './models.ts';
+import type { Json } from './protocols/protocol.ts';
+import type { ModelAnswer, ModelRequest } from './script.ts';
+import type { Troubles } from './troubles.ts';
+
+export interface ReceivedRequest {
+  readonly method: string;
+  /** With the query. */
+  readonly path: string;
+  readonly headers: IncomingHttpHeaders;
+  readonly body: string;
+}
+
+export interface RouterState {
+  readonly accounts: Accounts;
+  readonly signIns: DeviceSignIns;
+  readonly troubles: Troubles;
+  models: readonly ModelRecord[];
+  /** What was charged for each answer, by its id. */
+  readonly generations: Map<string, Json>;
+  /** Milliseconds between two words. */
+  readonly pace: number;
+  play: (request: ModelRequest) => Promise<ModelAnswer>;
+  readonly onRequest: (request: ReceivedRequest) => void;
+}
+
+export interface Exchange {
+  readonly state: RouterState;
+  readonly url: URL;
+  readonly request: IncomingMessage;
+  readonly body: Buffer<ArrayBuffer>;
+  readonly response: ServerResponse;
+}

@@ -1,0 +1,65 @@
+/** The paths of the router, as far as the application and its engine use them. */
+import { isRecord } from '../../src/shared/is-record.ts';
+import { writeJson } from '../../src/shared/node/http-bodies.ts';
+import { complete } from './completions.ts';
+import { HttpFailure } from './http-failure.ts';
+import { isTranscriptionModel } from './models.ts';
+import { type Json, textOf } from './protocols/protocol.ts';
+import type { Exchange } from './router-state.ts';
+
+type Route = (exchange: Exchange) => void | Promise<void>;
+
+export const ROUTES: Readonly<Record<string, Route>> = {
+  'GET /v1/models': exchange => {
+    keyIdOf(exchange);
+    const { state, url, response } = exchange;
+    const wished = url.searchParams.get('output_modalities') ?? 'text';
+    const all = wished.split(',').includes('transcription');
+    const data = state.models.filter(model => all || !isTranscriptionModel(model));
+    writeJson(response, 200, { data });
+  },
+  'GET /v1/credits': exchange => {
+    const data = exchange.state.accounts.credits(keyIdOf(exchange));
+    writeJson(exchange.response, 200, { data });
+  },
+  'GET /v1/key': exchange => {
+    const data = exchange.state.accounts.describeKey(keyIdOf(exchange));
+    writeJson(exchange.response, 200, { data });
+  },
+  'DELETE /app/v1/key': exchange => {
+    exchange.state.accounts.revoke(keyIdOf(exchange));
+    exchange.response.writeHead(204).end();
+  },
+  'POST /app/v1/auth/device/exchange': exchange => {
+    const { state, response } = exchange;
+    const { code, code_verifier } = jsonOf(exchange);
+    const { user, device } = state.signIns.exchange(textOf(code), textOf(code_verifier));
+    const issued = state.accounts.issueKey(user, device);
+    writeJson(response, 200, { key: issued.key, key_id: issued.keyId, user: issued.user });
+  },
+  'GET /v1/generation': exchange => {
+    keyIdOf(exchange);
+    const data = exchange.state.generations.get(exchange.url.searchParams.get('id') ?? '');
+    if (!data) throw new HttpFailure({ refuse: 404, message: 'Generation not found' });
+    writeJson(exchange.response, 200, { data });
+  },
+  'POST /v1/chat/completions': exchange =>
+    complete(exchange, keyIdOf(exchange), 'chat_completions', jsonOf(exchange)),
+};
+
+/** The engine of a model that speaks another protocol sends its key in a header of its own. */
+function keyIdOf({ state, request: { headers } }: Exchange): string {
+  const own = headers['x-api-key'];
+  const key = headers.authorization?.replace(/^Bearer /i, '') ?? (Array.isArray(own) ? '' : own);
+  const id = key ? state.accounts.idOf(key) : null;
+  if (!id) throw new HttpFailure({ refuse: 401, message: 'Invalid key' });
+  return id;
+}
+
+function jsonOf({ body }: Exchange): Json {
+  try {
+    const value: unknown = JSON.parse(body.toString());
+    if (isRecord(value)) return value;
+  } catch {}
+  throw new HttpFailure({ refuse: 400, message: 'The body is not a JSON object' });
+}

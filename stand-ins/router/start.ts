@@ -1,0 +1,139 @@
+/**
+ * A small server in place of the model router and the account pages, for development and tests. It
+ * listens on this computer only.
+ */
+import { once } from 'node:events';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { AccountUser } from '../../src/domain/auth-state.ts';
+import { codeOf } from '../../src/shared/node/file-errors.ts';
+import { Accounts, type IssuedKey } from './accounts.ts';
+import { DeviceSignIns } from './device-sign-in.ts';
+import { type ModelRecord, STAND_IN_MODELS } from './models.ts';
+import { handleRequest } from './requests.ts';
+import type { ReceivedRequest, RouterState } from './router-state.ts';
+import { type ModelScript, playerOf } from './script.ts';
+import { type Trouble, Troubles } from './troubles.ts';
+
+export interface StandInRouterOptions {
+  /** Keeps the port, the accounts and the digests of their keys from one start to the next. */
+  readonly folder?: string;
+  readonly port?: number;
+  /** What the models answer; without it a small agent that uses the tools it is offered. */
+  readonly script?: ModelScript;
+  readonly models?: readonly ModelRecord[];
+  /** What a new account has. */
+  readonly credits?: number;
+  /** Milliseconds between two words of a streamed answer. */
+  readonly pace?: number;
+  /** Hears of every request, before it is answered. */
+  readonly onRequest?: (request: ReceivedRequest) => void;
+}
+
+const HOST = '127.0.0.1';
+const START_CREDITS = 25;
+const TEST_USER: AccountUser = { name: 'Vera Test', email: 'vera@example.org' };
+
+export async function startStandInRouter(
+  options: StandInRouterOptions = {},
+): Promise<StandInRouter> {
+  const accounts = new Accounts(options.folder, options.credits ?? START_CREDITS);
+  const state: RouterState = {
+    accounts,
+    signIns: new DeviceSignIns(),
+    troubles: new Troubles(),
+    models: options.models ?? STAND_IN_MODELS,
+    generations: new Map(),
+    pace: options.pace ?? 0,
+    play: playerOf(options.script ?? []),
+    onRequest: options.onRequest ?? (() => {}),
+  };
+  const server = createServer((request, response) => void handleRequest(state, request, response));
+  const port = await listen(server, options.port ?? accounts.port);
+  if (port !== accounts.port) accounts.keepPort(port);
+  return new StandInRouter(server, port, state);
+}
+
+export class StandInRouter implements AsyncDisposable {
+  readonly url: string;
+  readonly port: number;
+  readonly #server: Server;
+  readonly #state: RouterState;
+
+  constructor(server: Server, port: number, state: RouterState) {
+    this.url = `http://${HOST}:${port}`;
+    this.port = port;
+    this.#server = server;
+    this.#state = state;
+  }
+
+  /** A key as a sign-in would give it, without the browser. */
+  issueKey(user: AccountUser = TEST_USER, device = 'test'): IssuedKey {
+    return this.#state.accounts.issueKey(user, device);
+  }
+
+  /** From now on every key is refused with 401. */
+  revokeKeys(): void {
+    this.#state.accounts.revokeAll();
+  }
+
+  /** Of every account. */
+  setBalance(balance: number): void {
+    this.#state.accounts.setBalance(balance);
+  }
+
+  setModels(models: readonly ModelRecord[]): void {
+    this.#state.models = models;
+  }
+
+  /** What the models answer from now on. */
+  setScript(script: ModelScript): void {
+    this.#state.play = playerOf(script);
+  }
+
+  /** Spoils the next requests: a status in place of an answer, a delay, a broken body. */
+  cause(trouble: Trouble): void {
+    this.#state.troubles.add(trouble);
+  }
+
+  /**
+   * Does what the user does in the browser on an authorization page: allows the device, or refuses.
+   * Gives the answer of the application's callback page.
+   */
+  async authorize(
+    page: string,
+    { user = TEST_USER, allow = true }: { user?: AccountUser; allow?: boolean } = {},
+  ): Promise<Response> {
+    const asked = new URLSearchParams(new URL(page).hash.replace('#authorize?', ''));
+    const [device, challenge] = [asked.get('device') ?? '', asked.get('challenge') ?? ''];
+    const callback = new URL(`http://${HOST}:${asked.get('port')}/callback`);
+    callback.searchParams.set('state', asked.get('state') ?? '');
+    if (allow) {
+      const code = this.#state.signIns.allow({ user, device, challenge });
+      callback.searchParams.set('code', code);
+    } else {
+      callback.searchParams.set('error', 'access_denied');
+    }
+    return fetch(callback);
+  }
+
+  async [Symbol.asyncDispose](): Promise<void> {
+    if (!this.#server.listening) return;
+    const closed = once(this.#server, 'close');
+    this.#server.close();
+    this.#server.closeAllConnections();
+    await closed;
+  }
+}
+
+/** The wished port may have gone to another program meanwhile. */
+async function listen(server: Server, port: number): Promise<number> {
+  try {
+    server.listen(port, HOST);
+    await once(server, 'listening');
+  } catch (error) {
+    if (codeOf(error) !== 'EADDRINUSE' || port === 0) throw error;
+    return listen(server, 0);
+  }
+  return (server.address() as AddressInfo).port;
+}
