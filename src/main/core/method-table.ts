@@ -2,13 +2,12 @@
 import type { PortMethodName } from '../../shared/ports-api.ts';
 import { type ArgumentTable, PORT_ARGUMENTS, validatePortArguments } from '../port-arguments.ts';
 import { strictLimitsOfCall } from './call-limits.ts';
+import { refuseLocally } from './local-execution.ts';
 import type { PortContext, PortFamily, PortHandler } from './port-context.ts';
 import { PORT_TABLES } from './ports/port-tables.ts';
 
 export type PortEntry = (args: readonly unknown[]) => Promise<unknown>;
 export type MethodTable = ReadonlyMap<string, PortEntry>;
-
-export const HOST_LOCAL_UNAVAILABLE = 'host-local-execution-unavailable';
 
 /** They act on this computer itself: no use, or a danger, where the core only hosts others. */
 const LOCAL_ONLY_METHODS: ReadonlySet<string> = new Set<PortMethodName>([
@@ -71,8 +70,4 @@ export function methodTable(
       return handler(...(parsed as never[]));
     };
   }
-}
-
-async function refuseLocally(): Promise<never> {
-  throw new Error(HOST_LOCAL_UNAVAILABLE);
 }

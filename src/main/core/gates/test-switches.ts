@@ -1,0 +1,12 @@
+import type { ShellPlatform } from '../shell-platform.ts';
+
+type TestSwitch =
+  'TARN_VERDAL_TEST_SAVE_DIR' | 'TARN_VERDAL_TEST_PICK_FOLDER' | 'TARN_VERDAL_TEST_SHELL_LOG';
+
+/** What stands in for the user's hand in tests; an installed build ignores it. */
+export function testSwitch(
+  platform: Pick<ShellPlatform, 'packaged'>,
+  name: TestSwitch,
+): string | undefined {
+  return platform.packaged ? undefined : process.env[name] || undefined;
+}
