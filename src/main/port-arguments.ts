@@ -2,8 +2,15 @@
  * What each port method takes: one parser for each argument, in order. The types of the handlers
  * follow from this table, so neither can miss the other.
  */
+import { MAX_EDIT_BYTES } from '../domain/preview-kind.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
 import { fail } from './ipc-validate.ts';
+import { chatId, path, pathList, remotePath, requestId, text, textQuery } from './port-parsers.ts';
+import { connectorApiKey } from './validators/connector-api-key.ts';
+import { appSettings, settingsSaveBaseline } from './validators/settings-document.ts';
+
+const EXPORT_TEXT_MAX = 20 * 1024 * 1024;
+const WIDGET_HTML_MAX = 256 * 1024 + 64;
 
 /**
  * Gives the value for the handler or refuses it; an argument that the caller left out is undefined.
@@ -18,6 +25,41 @@ export type ArgumentTable = {
 };
 
 export const PORT_ARGUMENTS = {
+  files: {
+    showInFolder: [path],
+    copyFile: [path],
+    open: [path],
+    workFolder: [chatId],
+    workFolderPath: [chatId],
+    openWorkFolder: [chatId],
+    list: [path],
+    find: [path, text(200, 'query')],
+    read: [path],
+    searchText: [path, textQuery],
+    replaceText: [path, textQuery, text(10_000, 'replacement'), pathList],
+    write: [path, text(MAX_EDIT_BYTES)],
+    rename: [path, text(255, 'name')],
+    move: [path, remotePath],
+    remove: [path],
+    attachPath: [path],
+    saveCopy: [path],
+    saveText: [text(120, 'name'), text(EXPORT_TEXT_MAX)],
+    previewUrl: [path],
+    documentPreview: [path],
+    widgetUrl: [text(WIDGET_HTML_MAX, 'html')],
+  },
+  folders: {
+    list: [],
+    revoke: [path],
+  },
+  settings: {
+    load: [],
+    connectConnector: [text(100), optional(connectorApiKey)],
+    scanConnectorImports: [],
+    importConnector: [text(512)],
+    disconnectConnector: [text(100)],
+    save: [appSettings, optional(settingsSaveBaseline), optional(requestId)],
+  },
   update: {
     state: [],
   },

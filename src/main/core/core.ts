@@ -1,9 +1,16 @@
+import type { Preferences } from '../../domain/settings-document.ts';
+
 /** All that the shell side of the main process may ask of the services behind it. */
 export interface Core {
   /** Runs one port method; every failure comes back as the text that its caller may read. */
   dispatch(method: unknown, args: unknown, options?: DispatchOptions): Promise<unknown>;
   /** Registers files that a page was given; answers what the page may send of them. */
   attachFiles(items: unknown): Promise<unknown>;
+  /** Answers a page's request for a file of this computer; what it may not have is forbidden. */
+  fileProtocolHandler(request: Request): Promise<Response>;
+  preferences(): Preferences;
+  /** Told after every save of the settings. */
+  onPreferences(listener: (preferences: Preferences) => void): void;
   /** Runs the close steps once, in their order; every call waits for that one run. */
   shutdown(): Promise<void>;
 }

@@ -3,19 +3,37 @@ import { mkdirSync, realpathSync } from 'node:fs';
 import { arch, release } from 'node:os';
 import { join } from 'node:path';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
+import { isRecord } from '../../shared/is-record.ts';
 import { singleFlight } from '../../shared/single-flight.ts';
+import { configureTarnClient } from '../../shared/tarn-client.ts';
+import { AttachmentRegistry } from '../services/attachments/attachment-registry.ts';
+import { FileAccess } from '../services/files/file-access.ts';
+import { makeFileProtocolHandler } from '../services/files/file-addresses.ts';
+import { FolderGrants } from '../services/files/folder-grants.ts';
 import { log, logFlushed, setLogFile } from '../services/log.ts';
+import { inferLegacyOwner } from '../services/profiles.ts';
+import { readProfileSetting } from '../services/store/profile-settings.ts';
 import { Store } from '../services/store/store.ts';
 import { attachmentInput } from './attachment-input.ts';
 import type { Core } from './core.ts';
 import { createDispatch } from './dispatch.ts';
+import { foldersInUse } from './folders-in-use.ts';
+import { createGates } from './gates/create-gates.ts';
 import { methodTable } from './method-table.ts';
 import type { PortContext } from './port-context.ts';
+import { createSettings } from './settings/create-settings.ts';
+import { settingsSaver } from './settings/settings-saver.ts';
+import { connectorsToStore } from './settings/stored-connectors.ts';
+import { keepServerHomes } from './settings/stored-projects.ts';
 import type { ShellPlatform } from './shell-platform.ts';
 import { type CloseStep, runCloseSteps, shutdownSequence } from './shutdown.ts';
 
+/** The height of the pictures that stand for attached images. */
+const THUMBNAIL_PX = 96;
+
 /** Fails with whatever failed to build, once all that was built before it is closed again. */
 export async function createCore(platform: ShellPlatform): Promise<Core> {
+  configureTarnClient(platform);
   const machineData = folder(platform.path('machineData'));
   setLogFile(join(machineData, 'verdal.log'));
   const { os, version } = platform;
@@ -33,20 +51,63 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
     { name: 'store', close: () => store.close() },
   ];
   try {
+    if (platform.switchProfile && userData === machineData) {
+      const bindings = readProfileSetting(store, 'enrolledServerConnections', {});
+      inferLegacyOwner(machineData, isRecord(bindings) ? Object.keys(bindings) : []);
+    }
+    const settings = createSettings(platform, store);
+    const seed = () => foldersInUse(store.listChats(), settings.doc);
+    const grants = new FolderGrants(store, seed, log, userData);
+    const attachmentRegistry = new AttachmentRegistry(
+      join(userData, 'attachments'),
+      async path => platform.thumbnail?.(path, THUMBNAIL_PX),
+      { log },
+    );
+    const access = new FileAccess({
+      grants: () => grants.list(),
+      workRoot: join(userData, 'work'),
+    });
+    const isClosing = () => closing;
+    const caller = () => platform.caller?.() ?? 'window';
+    const gates = createGates({
+      platform,
+      store,
+      settings,
+      grants,
+      // No project can live on a server yet.
+      remoteProjects: { prepare: async task => task },
+      closing: isClosing,
+      caller,
+    });
+    const saveSettings = settingsSaver(settings, {
+      projects: saved => keepServerHomes(saved, settings.doc.projects),
+      connectors: saved => ({ connectors: connectorsToStore(saved, settings.doc.connectors) }),
+      defaultTask: gates.defaultTaskFromSave,
+      // Nothing runs yet that would have to follow them.
+      networkDefaultsChanged() {},
+    });
     const context: PortContext = {
       platform,
       store,
+      settings,
+      saveSettings,
+      grants,
+      attachmentRegistry,
+      access,
+      gates,
       userData,
-      caller: () => platform.caller?.() ?? 'window',
+      caller,
     };
-    const isClosing = () => closing;
     const dispatch = createDispatch({ table: methodTable(context), closing: isClosing });
-    const attachFiles = attachmentInput({ closing: isClosing });
+    const attachFiles = attachmentInput({ attachments: attachmentRegistry, closing: isClosing });
     const sequence = shutdownSequence(closeSteps);
     const closeOnce = singleFlight(() => runCloseSteps(sequence));
     return {
       dispatch,
       attachFiles,
+      fileProtocolHandler: makeFileProtocolHandler(access),
+      preferences: settings.preferences,
+      onPreferences: settings.onPreferences,
       shutdown() {
         closing = true;
         return closeOnce();

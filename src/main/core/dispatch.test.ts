@@ -5,13 +5,14 @@ import { afterAll, beforeEach, expect, test } from 'vitest';
 import { z } from 'zod';
 import { VerdalError } from '../../domain/port-errors.ts';
 import { fail } from '../ipc-validate.ts';
-import { nullable, optional } from '../port-arguments.ts';
+import { nullable, optional, PORT_ARGUMENTS } from '../port-arguments.ts';
 import { logFlushed, setLogConsole, setLogFile } from '../services/log.ts';
 import { forgetSecret, rememberSecret } from '../services/secrets.ts';
 import { strictLimitsOfCall } from './call-limits.ts';
 import { createDispatch } from './dispatch.ts';
 import { methodTable } from './method-table.ts';
 import type { PortContext, PortHandler } from './port-context.ts';
+import { updateMethods } from './ports/update.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'dispatch-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -51,7 +52,11 @@ function dispatchTo(handler: PortHandler, closing = false) {
 }
 
 test('the application answers its own methods', async () => {
-  const dispatch = createDispatch({ table: methodTable(context()), closing: () => false });
+  const table = methodTable(context(), undefined, {
+    families: { update: updateMethods },
+    arguments: PORT_ARGUMENTS,
+  });
+  const dispatch = createDispatch({ table, closing: () => false });
   expect(await dispatch('update.state', [])).toEqual({
     version: null,
     downloaded: false,

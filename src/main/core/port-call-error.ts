@@ -3,6 +3,7 @@ import type { core } from 'zod';
 import { legacyPortErrorCode, VerdalError } from '../../domain/port-errors.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { IpcValidationError, isRecord } from '../ipc-validate.ts';
+import { FileAccessError } from '../services/files/file-access.ts';
 import { log } from '../services/log.ts';
 import { redactSecrets } from '../services/secrets.ts';
 
@@ -25,7 +26,7 @@ function failure(message: string, code: string | undefined): Error {
 
 /** Why the call itself was wrong, if it was. */
 function refusalOf(error: unknown): string | undefined {
-  if (error instanceof IpcValidationError) return error.message;
+  if (error instanceof IpcValidationError || error instanceof FileAccessError) return error.message;
   if (!isSchemaError(error)) return undefined;
   const [issue] = error.issues;
   if (!issue) return 'invalid arguments';

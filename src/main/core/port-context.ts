@@ -1,10 +1,22 @@
+import type { AttachmentRegistry } from '../services/attachments/attachment-registry.ts';
+import type { FileAccess } from '../services/files/file-access.ts';
+import type { FolderGrants } from '../services/files/folder-grants.ts';
 import type { Store } from '../services/store/store.ts';
+import type { Gates } from './gates/gates.ts';
+import type { SaveSettings } from './settings/settings-saver.ts';
+import type { SettingsService } from './settings/settings-service.ts';
 import type { ShellPlatform } from './shell-platform.ts';
 
 /** What the port families are given: every service that a page can reach. */
 export interface PortContext {
   readonly platform: ShellPlatform;
   readonly store: Store;
+  readonly settings: SettingsService;
+  readonly saveSettings: SaveSettings;
+  readonly grants: FolderGrants;
+  readonly attachmentRegistry: AttachmentRegistry;
+  readonly access: FileAccess;
+  readonly gates: Gates;
   /** The folder of the opened profile. */
   readonly userData: string;
   /** Who makes the running call: a window's id, or "window" for the application itself. */

@@ -1,6 +1,9 @@
 /** Every family of port methods that this build serves, with the function that builds it. */
 import type { PORT_ARGUMENTS, PortHandlers } from '../../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
+import { filesMethods } from './files.ts';
+import { foldersMethods } from './folders.ts';
+import { settingsMethods } from './settings.ts';
 import { updateMethods } from './update.ts';
 
 type PortTables = {
@@ -8,5 +11,8 @@ type PortTables = {
 };
 
 export const PORT_TABLES: PortTables = {
+  files: filesMethods,
+  folders: foldersMethods,
+  settings: settingsMethods,
   update: updateMethods,
 };

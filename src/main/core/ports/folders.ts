@@ -1,0 +1,23 @@
+/** The folders that the user granted to the agent. */
+import { resolve } from 'node:path';
+import { hostPath } from '../../ipc-validate.ts';
+import type { PortHandlers } from '../../port-arguments.ts';
+import type { PortContext } from '../port-context.ts';
+import { byPath } from './file-routes.ts';
+import { settingsWithoutFolder } from './settings-without-folder.ts';
+
+export function foldersMethods({
+  grants,
+  settings,
+}: Pick<PortContext, 'grants' | 'settings'>): PortHandlers<'folders'> {
+  return {
+    'folders.list': async () => [...grants.list()],
+
+    'folders.revoke': byPath(async path => {
+      const folder = resolve(hostPath(path));
+      if (!grants.remove(folder)) return false;
+      await settings.queued(() => settings.change(settingsWithoutFolder(settings.doc, folder)));
+      return true;
+    }),
+  };
+}
