@@ -4,7 +4,7 @@ import { z } from 'zod';
 export const SKILLS_MAX = 100;
 export const SKILL_NAME_MAX = 64;
 
-const skillNameSchema = z
+export const skillNameSchema = z
   .string()
   .max(SKILL_NAME_MAX)
   .regex(/^[a-z0-9]+(?:-[a-z0-9]+)*$/);

@@ -1,0 +1,13 @@
+/** The notes in which the agent keeps what it should remember, one file for each topic. */
+
+/** In characters, as all texts here. */
+export const GLOBAL_INSTRUCTIONS_MAX = 32_000;
+export const MEMORY_FILE_MAX = 32_000;
+
+const TOPIC_FILE_NAME = /^[\p{L}\p{N}][\p{L}\p{N} ._()-]{0,63}\.md$/u;
+
+/** The name under which a topic is kept; undefined for a name that no topic can have. */
+export function memoryFileName(text: string): string | undefined {
+  const name = text.trim().toLowerCase();
+  return TOPIC_FILE_NAME.test(name) && !name.includes('..') ? name : undefined;
+}
