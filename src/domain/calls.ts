@@ -1,0 +1,11 @@
+/** Recorded calls: who speaks in them, and how their audio travels. */
+
+/** The most bytes of audio that a page hands over at once. */
+export const TRANSCRIPTION_CHUNK_MAX = 1024 * 1024;
+
+/** The user, a voice of the other side, or another person in the user's room. */
+const SPEAKER_ID = /^(?:me|[sr]\d{1,3})$/;
+
+export function isSpeakerId(value: unknown): value is string {
+  return typeof value === 'string' && SPEAKER_ID.test(value);
+}
