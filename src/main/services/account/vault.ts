@@ -1,0 +1,6 @@
+/** Seals texts so that only this user of this computer can read them. It may have to ask the user. */
+export interface Vault {
+  isAvailable(): Promise<boolean>;
+  encrypt(text: string): Promise<Uint8Array>;
+  decrypt(sealed: Uint8Array): Promise<string>;
+}
