@@ -4,11 +4,12 @@
  */
 import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
+import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { start } from './benchmarks/start.ts';
 import { buildPages } from './build.ts';
 
-const benchmarks: readonly Benchmark[] = [start, roundTrip, upload];
+const benchmarks: readonly Benchmark[] = [start, roundTrip, upload, searchFrequent, searchRare];
 
 await buildPages();
 const virtual = await startVirtualDisplay();

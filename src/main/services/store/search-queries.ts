@@ -56,7 +56,6 @@ export function searchNewestChats(
   const messages = prepare(CHAT_MESSAGES);
   let rows = 0;
   for (const chat of prepare(NEWEST_CHATS).iterate()) {
-    rows += 1;
     let hits = 0;
     const hiddenFrom = Number(chat.hidden_from);
     for (const message of messages.iterate(pattern, String(chat.id), hiddenFrom)) {
@@ -68,7 +67,6 @@ export function searchNewestChats(
       hits += 1;
       if (hits === SEARCH_HITS_PER_CHAT) break;
     }
-    if (rows > rowsMax) return undefined;
   }
   return found;
 }

@@ -44,7 +44,7 @@ test('an answer is found by what it says now, not by what the agent thought', ()
 
 test('both ways to search find what reading every message in order would', () => {
   const { store, database } = openedStore();
-  const words = ['often', 'seldom'];
+  const words = ['tea', 'milk'];
   const chats = Array.from({ length: 150 }, (_, number) => ({
     record: chat(`chat ${number}`, {
       updatedAt: below(20),
@@ -72,7 +72,7 @@ test('both ways to search find what reading every message in order would', () =>
       return { record, messages: hidden < 0 ? messages : messages.slice(0, hidden) };
     });
   const prepare = (sql: string) => database.prepare(sql);
-  for (const word of [...words, 'never']) {
+  for (const word of [...words, 'coffee']) {
     const expected = searched
       .flatMap(({ record, messages }) =>
         messages
@@ -84,7 +84,7 @@ test('both ways to search find what reading every message in order would', () =>
     expect(searchAllChats(prepare, `%${word}%`)).toEqual(expected);
     expect(searchNewestChats(prepare, `%${word}%`, Number.POSITIVE_INFINITY)).toEqual(expected);
   }
-  expect(searchNewestChats(prepare, '%never%', 100)).toBeUndefined();
+  expect(searchNewestChats(prepare, '%coffee%', 100)).toBeUndefined();
 });
 
 test('messages of an older build are made searchable, as soon as all can be read', () => {

@@ -15,7 +15,7 @@ const REMOVE_CHAT = 'DELETE FROM messages_search WHERE chat_id = ?';
 const CHAT_IDS = 'SELECT id FROM chats';
 const MESSAGES = 'SELECT position, doc FROM messages WHERE chat_id = ?';
 
-/** Each transaction waits for the disk, so one for each message would take minutes. */
+/** Every transaction waits for the disk: with one for each message, a big profile would take minutes. */
 const BACKFILLED_CHATS_AT_ONCE = 100;
 
 /**
