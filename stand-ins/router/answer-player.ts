@@ -24,7 +24,10 @@ export async function playAnswer(steps: ModelAnswer, playing: Playing): Promise<
   const [first] = steps;
   if (first && 'refuse' in first) throw new HttpFailure(first);
   const { id, request, protocol, response, pace, settle } = playing;
-  const events = protocol.events(id, request.model);
+  const { model } = request;
+  const set = steps.find(step => 'usage' in step)?.usage;
+  const inputTokens = set?.inputTokens ?? tokensOf(JSON.stringify(request.messages));
+  const events = protocol.events({ id, model, inputTokens });
   const write = (text: string) => request.streamed && response.write(text);
   if (request.streamed) {
     response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' });
@@ -32,13 +35,10 @@ export async function playAnswer(steps: ModelAnswer, playing: Playing): Promise<
   const calls: ToolCall[] = [];
   let text = '';
   let reasoning = '';
-  let usage: TokenUsage | undefined;
   const finish = (): FinishedAnswer => {
-    const taken = usage ?? estimate(request, text + reasoning + JSON.stringify(calls));
-    const { inputTokens, outputTokens } = taken;
-    const cost = settle(taken);
-    const { model } = request;
-    return { id, model, text, reasoning, calls, inputTokens, outputTokens, cost };
+    const outputTokens = tokensOf(text + reasoning + JSON.stringify(calls));
+    const usage = set ?? { inputTokens, outputTokens };
+    return { id, model, text, reasoning, calls, ...usage, cost: settle(usage) };
   };
   const keepAlive = setInterval(() => write(': keep-alive\n\n'), KEEP_ALIVE);
   try {
@@ -58,8 +58,6 @@ export async function playAnswer(steps: ModelAnswer, playing: Playing): Promise<
         write(events.call(call));
       } else if ('pause' in step) {
         await pause(step.pause);
-      } else if ('usage' in step) {
-        usage = step.usage;
       } else if ('fail' in step) {
         if (!request.streamed) throw new HttpFailure({ refuse: 500, message: step.fail });
         response.end(events.fail(step.fail));
@@ -86,10 +84,7 @@ function piecesOf(text: string): readonly string[] {
   return text.match(/\s*\S+\s*/g) ?? [text];
 }
 
-function estimate({ messages }: ModelRequest, output: string): TokenUsage {
-  const tokens = (length: number) => Math.ceil(length / SIGNS_A_TOKEN);
-  return {
-    inputTokens: tokens(JSON.stringify(messages).length),
-    outputTokens: tokens(output.length),
-  };
+/** A rough count, as good as any for a model that isn't there. */
+export function tokensOf(text: string): number {
+  return Math.ceil(text.length / SIGNS_A_TOKEN);
 }

@@ -4,27 +4,36 @@ import type { RouterProtocol } from '../../src/domain/router-records.ts';
 import { toMillionths } from './accounts.ts';
 import { playAnswer } from './answer-player.ts';
 import { HttpFailure } from './http-failure.ts';
-import type { ModelRecord } from './models.ts';
+import { isTranscriptionModel, type ModelRecord } from './models.ts';
+import { passOn } from './pass-on.ts';
 import { chatCompletions } from './protocols/chat-completions.ts';
+import { messages } from './protocols/messages.ts';
 import { type Json, type Protocol, textOf } from './protocols/protocol.ts';
+import { responses } from './protocols/responses.ts';
 import type { Exchange, RouterState } from './router-state.ts';
 import type { ModelRequest, TokenUsage } from './script.ts';
 
 const GENERATIONS_KEPT = 1000;
 
-const PROTOCOLS: Partial<Record<RouterProtocol, Protocol>> = {
+const PROTOCOLS: Readonly<Record<RouterProtocol, Protocol>> = {
   chat_completions: chatCompletions,
+  responses,
+  messages,
 };
 
 export async function complete(
-  { state, response }: Exchange,
+  exchange: Exchange,
   keyId: string,
   name: RouterProtocol,
   body: Json,
 ): Promise<void> {
+  const { state, response } = exchange;
+  if (state.modelServer && name === 'chat_completions') {
+    return passOn(state.modelServer, body, response);
+  }
   const protocol = PROTOCOLS[name];
-  const model = state.models.find(({ id }) => id === body.model);
-  if (!model || !protocol) {
+  const model = (await state.offer()).find(({ id }) => id === body.model);
+  if (!model || isTranscriptionModel(model)) {
     throw new HttpFailure({ refuse: 404, message: `No such model: ${textOf(body.model)}` });
   }
   checkFunds(state, keyId, model);

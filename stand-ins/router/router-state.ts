@@ -2,6 +2,7 @@ import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:
 import type { Accounts } from './accounts.ts';
 import type { DeviceSignIns } from './device-sign-in.ts';
 import type { ModelRecord } from './models.ts';
+import type { ModelServer } from './pass-on.ts';
 import type { Json } from './protocols/protocol.ts';
 import type { ModelAnswer, ModelRequest } from './script.ts';
 import type { Troubles } from './troubles.ts';
@@ -18,7 +19,9 @@ export interface RouterState {
   readonly accounts: Accounts;
   readonly signIns: DeviceSignIns;
   readonly troubles: Troubles;
-  models: readonly ModelRecord[];
+  offer: () => Promise<readonly ModelRecord[]>;
+  /** Where completions really come from, when that is wished. */
+  readonly modelServer: ModelServer | null;
   /** What was charged for each answer, by its id. */
   readonly generations: Map<string, Json>;
   /** Milliseconds between two words. */

@@ -1,21 +1,25 @@
 /** The paths of the router, as far as the application and its engine use them. */
+import type { RouterProtocol } from '../../src/domain/router-records.ts';
 import { isRecord } from '../../src/shared/is-record.ts';
 import { writeJson } from '../../src/shared/node/http-bodies.ts';
+import { tokensOf } from './answer-player.ts';
 import { complete } from './completions.ts';
 import { HttpFailure } from './http-failure.ts';
 import { isTranscriptionModel } from './models.ts';
+import { PAGE_ROUTES } from './page-routes.ts';
 import { type Json, textOf } from './protocols/protocol.ts';
 import type { Exchange } from './router-state.ts';
+import { transcribe } from './transcription.ts';
 
 type Route = (exchange: Exchange) => void | Promise<void>;
 
 export const ROUTES: Readonly<Record<string, Route>> = {
-  'GET /v1/models': exchange => {
+  'GET /v1/models': async exchange => {
     keyIdOf(exchange);
     const { state, url, response } = exchange;
     const wished = url.searchParams.get('output_modalities') ?? 'text';
     const all = wished.split(',').includes('transcription');
-    const data = state.models.filter(model => all || !isTranscriptionModel(model));
+    const data = (await state.offer()).filter(model => all || !isTranscriptionModel(model));
     writeJson(response, 200, { data });
   },
   'GET /v1/credits': exchange => {
@@ -43,9 +47,23 @@ export const ROUTES: Readonly<Record<string, Route>> = {
     if (!data) throw new HttpFailure({ refuse: 404, message: 'Generation not found' });
     writeJson(exchange.response, 200, { data });
   },
-  'POST /v1/chat/completions': exchange =>
-    complete(exchange, keyIdOf(exchange), 'chat_completions', jsonOf(exchange)),
+  'POST /v1/chat/completions': completing('chat_completions'),
+  'POST /v1/responses': completing('responses'),
+  'POST /v1/messages': completing('messages'),
+  'POST /v1/messages/count_tokens': exchange => {
+    keyIdOf(exchange);
+    writeJson(exchange.response, 200, { input_tokens: tokensOf(exchange.body.toString()) });
+  },
+  'POST /v1/audio/transcriptions': exchange => {
+    keyIdOf(exchange);
+    return transcribe(exchange);
+  },
+  ...PAGE_ROUTES,
 };
+
+function completing(protocol: RouterProtocol): Route {
+  return exchange => complete(exchange, keyIdOf(exchange), protocol, jsonOf(exchange));
+}
 
 /** The engine of a model that speaks another protocol sends its key in a header of its own. */
 function keyIdOf({ state, request: { headers } }: Exchange): string {

@@ -63,6 +63,18 @@ export type ModelAnswer = readonly ModelStep[];
 export type ModelScript =
   readonly ModelAnswer[] | ((request: ModelRequest) => ModelAnswer | Promise<ModelAnswer>);
 
+/**
+ * Answers for an agent's task. Engines also ask for a title and the like, without offering tools and
+ * at any time: such a request gets `aside` and takes no answer from the task.
+ */
+export function taskScript(
+  answers: readonly ModelAnswer[],
+  aside: ModelAnswer = [{ say: 'Task' }],
+): ModelScript {
+  const play = playerOf(answers);
+  return request => (request.tools.length > 0 ? play(request) : aside);
+}
+
 export function playerOf(script: ModelScript): (request: ModelRequest) => Promise<ModelAnswer> {
   if (typeof script === 'function') return async request => script(request);
   const answers = script.values();

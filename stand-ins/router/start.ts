@@ -8,8 +8,10 @@ import type { AddressInfo } from 'node:net';
 import type { AccountUser } from '../../src/domain/auth-state.ts';
 import { codeOf } from '../../src/shared/node/file-errors.ts';
 import { Accounts, type IssuedKey } from './accounts.ts';
+import { builtInAnswer } from './built-in-agent.ts';
 import { DeviceSignIns } from './device-sign-in.ts';
-import { type ModelRecord, STAND_IN_MODELS } from './models.ts';
+import { isTranscriptionModel, type ModelRecord, STAND_IN_MODELS } from './models.ts';
+import { type ModelServer, modelsOf } from './pass-on.ts';
 import { handleRequest } from './requests.ts';
 import type { ReceivedRequest, RouterState } from './router-state.ts';
 import { type ModelScript, playerOf } from './script.ts';
@@ -22,6 +24,8 @@ export interface StandInRouterOptions {
   /** What the models answer; without it a small agent that uses the tools it is offered. */
   readonly script?: ModelScript;
   readonly models?: readonly ModelRecord[];
+  /** A real model answers in place of the script, and is paid for there. */
+  readonly modelServer?: ModelServer;
   /** What a new account has. */
   readonly credits?: number;
   /** Milliseconds between two words of a streamed answer. */
@@ -42,10 +46,11 @@ export async function startStandInRouter(
     accounts,
     signIns: new DeviceSignIns(),
     troubles: new Troubles(),
-    models: options.models ?? STAND_IN_MODELS,
+    offer: offerOf(options),
+    modelServer: options.modelServer ?? null,
     generations: new Map(),
     pace: options.pace ?? 0,
-    play: playerOf(options.script ?? []),
+    play: playerOf(options.script ?? builtInAnswer),
     onRequest: options.onRequest ?? (() => {}),
   };
   const server = createServer((request, response) => void handleRequest(state, request, response));
@@ -83,7 +88,7 @@ export class StandInRouter implements AsyncDisposable {
   }
 
   setModels(models: readonly ModelRecord[]): void {
-    this.#state.models = models;
+    this.#state.offer = async () => models;
   }
 
   /** What the models answer from now on. */
@@ -124,6 +129,13 @@ export class StandInRouter implements AsyncDisposable {
     this.#server.closeAllConnections();
     await closed;
   }
+}
+
+function offerOf({ modelServer, models = STAND_IN_MODELS }: StandInRouterOptions) {
+  return async () =>
+    modelServer
+      ? [...(await modelsOf(modelServer)), ...models.filter(isTranscriptionModel)]
+      : models;
 }
 
 /** The wished port may have gone to another program meanwhile. */

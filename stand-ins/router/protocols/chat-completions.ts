@@ -37,7 +37,7 @@ export const chatCompletions: Protocol = {
     }),
   }),
 
-  events(id, model) {
+  events({ id, model }) {
     const common = { id, object: 'chat.completion.chunk', created: seconds(), model };
     const chunk = (delta: Json, finish_reason: string | null = null) =>
       event({ ...common, choices: [{ index: 0, delta, finish_reason }] });

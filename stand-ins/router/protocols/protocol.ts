@@ -4,14 +4,17 @@ import type { ModelRequest, ToolCall } from '../script.ts';
 
 export type Json = Readonly<Record<string, unknown>>;
 
-/** What an answer holds once it has ended. */
-export interface FinishedAnswer {
+export interface BegunAnswer {
   readonly id: string;
   readonly model: string;
+  readonly inputTokens: number;
+}
+
+/** What an answer holds once it has ended. */
+export interface FinishedAnswer extends BegunAnswer {
   readonly text: string;
   readonly reasoning: string;
   readonly calls: readonly ToolCall[];
-  readonly inputTokens: number;
   readonly outputTokens: number;
   readonly cost: number | null;
 }
@@ -28,7 +31,7 @@ export interface AnswerEvents {
 
 export interface Protocol {
   read(body: Json): Omit<ModelRequest, 'protocol' | 'model' | 'streamed'>;
-  events(id: string, model: string): AnswerEvents;
+  events(begun: BegunAnswer): AnswerEvents;
   whole(answer: FinishedAnswer): Json;
 }
 
