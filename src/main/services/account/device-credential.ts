@@ -1,5 +1,7 @@
 /** The sign-in that this computer holds: a router key, and whose it is. */
 import type { AccountUser } from '../../../domain/auth-state.ts';
+import { VerdalError } from '../../../domain/port-errors.ts';
+import { isRouterKey } from '../router/router-key.ts';
 
 /** A key that was issued to this computer. */
 export interface IssuedCredential {
@@ -23,4 +25,16 @@ export function maskKey(key: string): string {
 
 export function keyLabel(key: string, name: string): string {
   return `${maskKey(key)} · ${name}`;
+}
+
+/** Fails for what no enrolment of ours hands over, before anything is asked of its router. */
+export function assertEnrollment({ routerUrl, key, keyId, user }: IssuedCredential): void {
+  const { protocol, username, password, search, hash } = new URL(routerUrl);
+  const isPlainAddress = protocol === 'https:' && username + password + search + hash === '';
+  const isIssued = isRouterKey(key) && /^[0-9a-f-]{36}$/.test(keyId) && user.email.trim() !== '';
+  if (!isPlainAddress || !isIssued) throw invalidEnrollment();
+}
+
+export function invalidEnrollment(): VerdalError {
+  return new VerdalError('remote-router-invalid-enrollment');
 }

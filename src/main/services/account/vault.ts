@@ -3,4 +3,6 @@ export interface Vault {
   isAvailable(): Promise<boolean>;
   encrypt(text: string): Promise<Uint8Array>;
   decrypt(sealed: Uint8Array): Promise<string>;
+  /** The code that tells the user why it isn't available. */
+  unavailableReason?(): Promise<string | undefined>;
 }
