@@ -64,7 +64,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       { log },
     );
     const access = new FileAccess({
-      grants: () => grants.list(),
+      grants: () => grants.places(),
       workRoot: join(userData, 'work'),
     });
     const isClosing = () => closing;

@@ -20,7 +20,7 @@ export interface GateServices {
   >;
   readonly store: Pick<Store, 'getChat'>;
   readonly settings: Pick<SettingsService, 'doc' | 'language'>;
-  readonly grants: Pick<FolderGrants, 'list' | 'filter'>;
+  readonly grants: Pick<FolderGrants, 'places' | 'filter'>;
   readonly remoteProjects: RemoteProjects;
   readonly closing: () => boolean;
   /** Who makes the running call. */
@@ -50,7 +50,7 @@ export function createGates(services: GateServices): Gates {
       await gates.fenceLocalTask(chat.settings, 'local-existing-chat', chat.folder);
     },
 
-    grantedFolders: (task, loud) => grantedFolders(task, grants.list(), loud),
+    grantedFolders: (task, loud) => grantedFolders(task, grants.places(), loud),
 
     async confirmHostAccess(operation) {
       hostAccess.confirm(operation);

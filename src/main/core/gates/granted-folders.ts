@@ -3,17 +3,16 @@ import { isAbsolute } from 'node:path';
 import { taskFolderGrant } from '../../../domain/task-defaults.ts';
 import type { TaskSettings } from '../../../domain/task-settings.ts';
 import { fail } from '../../ipc-validate.ts';
-import { canonicalPath, isInsideAny } from '../../services/files/paths.ts';
+import { isInsideAny } from '../../services/files/paths.ts';
 import { log } from '../../services/log.ts';
 
-/** The task with the folders that exist and really lie inside the grants; `loud` refuses others. */
+/** The task with the folders that exist and really lie inside the roots; `loud` refuses others. */
 export async function grantedFolders(
   task: TaskSettings,
-  grants: readonly string[],
+  roots: readonly string[],
   loud: boolean,
 ): Promise<TaskSettings> {
   if (task.folders.length === 0) return task;
-  const roots = grants.map(canonicalPath);
   const places = await Promise.all(task.folders.map(({ path }) => realPathOf(path)));
   const folders = task.folders.filter(({ path }, index) => {
     const verdict = taskFolderGrant(places[index], place => isInsideAny(place, roots), loud);

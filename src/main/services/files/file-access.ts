@@ -12,7 +12,7 @@ export class FileAccessError extends Error {
 }
 
 export interface FileAccessOptions {
-  /** Asked on every call, so that a new or withdrawn grant counts at once. */
+  /** Real paths, asked on every call, so that a new or withdrawn grant counts at once. */
   readonly grants: () => readonly string[];
   /** The folder that holds the chats' work folders. */
   readonly workRoot: string;
@@ -43,8 +43,9 @@ export class FileAccess {
   }
 
   /** Real paths: the granted folders, then the work root. */
-  roots(): Promise<string[]> {
-    return Promise.all([...this.#grants(), this.#workRoot].map(realOrAbsolute));
+  async roots(): Promise<string[]> {
+    const workRoot = await this.workRoot();
+    return [...this.#grants(), workRoot];
   }
 
   workRoot(): Promise<string> {

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
@@ -140,4 +140,21 @@ test('a grant that is withdrawn while links are followed no longer counts', asyn
   const filtered = grants.filter(task(a, b, link('a/to b', b)));
   grants.remove(b);
   expect(await filtered).toEqual(task(a));
+});
+
+test('a link that takes the place of a granted folder grants nothing', async () => {
+  const [outer, outside] = [folder('outer'), folder('outside')];
+  const inner = folder('outer', 'inner');
+  const grants = open();
+  grants.add(outer);
+  grants.add(inner);
+  rmSync(inner, { recursive: true });
+  link('outer/inner', outside);
+  for (const known of [grants, open()]) {
+    expect(known.places()).toEqual([outer, inner]);
+    expect(await known.filter(task(inner))).toEqual(task());
+  }
+  // Picked again, the folder is where the user sees it now.
+  expect(grants.add(inner)).toBeNull();
+  expect(open().places()).toEqual([outer, outside]);
 });

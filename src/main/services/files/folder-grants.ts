@@ -8,19 +8,27 @@ import type { Store } from '../store/store.ts';
 import { canonicalPath, comparable, isInside } from './paths.ts';
 
 const GRANTS_SETTING = 'grants.folders';
+/** Where each granted folder really was when it was picked. */
+const PLACES_SETTING = 'grants.places';
 /** As many links as operating systems follow. */
 const LINKS_MAX = 40;
 
 /** With the application's own data the agent could grant itself more. */
 export type GrantRefusal = 'invalid' | 'contains-app-data';
 
+interface Grant {
+  /** Absolute and normalised, as the user picked it. */
+  readonly folder: string;
+  /** Its real path at that time: a link that takes its place later grants nothing. */
+  readonly place: string;
+}
+
 export class FolderGrants {
   readonly #store: Store;
   readonly #log: (text: string) => void;
   /** The real path of the folder that holds the application's data. */
   readonly #appData: string | undefined;
-  /** Absolute and normalised, as the user picked them: links are followed when it matters. */
-  #folders: readonly string[];
+  #grants: readonly Grant[] = [];
 
   /** The seed is read only when the profile has no list that can be read. */
   constructor(
@@ -33,28 +41,35 @@ export class FolderGrants {
     this.#log = log;
     this.#appData = appData === undefined ? undefined : canonicalPath(resolve(appData));
     const stored = readProfileSetting(store, GRANTS_SETTING, null);
-    this.#folders = Array.isArray(stored) ? stored.filter(folder => !this.refusal(folder)) : [];
-    if (stored === null) this.#save(this.#grantable(seed()));
+    if (stored === null) this.#save(this.#grantable(seed()).map(grantOf));
+    else if (Array.isArray(stored)) this.#load(stored.filter(folder => !this.refusal(folder)));
   }
 
   list(): readonly string[] {
-    return this.#folders;
+    return this.#grants.map(({ folder }) => folder);
+  }
+
+  /** The real paths inside which the agent may work. */
+  places(): readonly string[] {
+    return this.#grants.map(({ place }) => place);
   }
 
   /** Null when the folder is granted, be it since now or before. */
   add(folder: string): GrantRefusal | null {
     const refusal = this.refusal(folder);
     if (refusal) return refusal;
-    if (!this.#folders.some(grant => isSameFolder(grant, folder))) {
-      this.#save([...this.#folders, resolve(folder)]);
-    }
+    const grant = grantOf(folder);
+    const index = this.#grants.findIndex(known => isSameFolder(known.folder, folder));
+    if (index < 0) this.#save([...this.#grants, grant]);
+    else if (this.#grants[index]?.place !== grant.place)
+      this.#save(this.#grants.with(index, grant));
     return null;
   }
 
   /** False when this very folder was not granted. Folders inside it that were picked too stay. */
   remove(folder: string): boolean {
-    const left = this.#folders.filter(grant => !isSameFolder(grant, folder));
-    if (left.length === this.#folders.length) return false;
+    const left = this.#grants.filter(grant => !isSameFolder(grant.folder, folder));
+    if (left.length === this.#grants.length) return false;
     this.#save(left);
     this.#log(`grants: revoked ${folder}`);
     return true;
@@ -62,7 +77,7 @@ export class FolderGrants {
 
   /** Judges the path as it is written, without following its links. */
   allows(path: string): boolean {
-    return isAbsolute(path) && insideRoots(path, this.#folders);
+    return isAbsolute(path) && insideRoots(path, this.list());
   }
 
   refusal(folder: unknown): GrantRefusal | null {
@@ -80,15 +95,9 @@ export class FolderGrants {
    */
   async filter(settings: TaskSettings): Promise<TaskSettings> {
     if (settings.folders.length === 0) return settings;
-    const [grants, places] = await Promise.all([
-      Promise.all(this.#folders.map(async grant => [grant, await realWithin(grant)] as const)),
-      Promise.all(settings.folders.map(({ path }) => realWithin(path))),
-    ]);
-    // A grant may have been withdrawn while the links were followed.
-    const current = new Set(this.#folders);
-    const roots = grants.filter(([grant]) => current.has(grant));
-    const isGranted = insideOf(this.#folders);
-    const isReallyGranted = insideOf(roots.map(([grant, real]) => real ?? grant));
+    const places = await Promise.all(settings.folders.map(({ path }) => realWithin(path)));
+    const isGranted = insideOf(this.list());
+    const isReallyGranted = insideOf(this.places());
     const folders = settings.folders.filter(({ path }, index) => {
       if (!isAbsolute(path) || !isGranted(path)) return false;
       const place = places[index] ?? null;
@@ -116,11 +125,38 @@ export class FolderGrants {
     return isRoot || isInside(this.#appData, place) || isInside(place, this.#appData);
   }
 
-  /** What could not be stored does not count either. */
-  #save(folders: readonly string[]): void {
-    saveProfileSetting(this.#store, GRANTS_SETTING, folders);
-    this.#folders = folders;
+  #load(folders: readonly string[]): void {
+    const places = new Map(entriesOf(readProfileSetting(this.#store, PLACES_SETTING, null)));
+    this.#grants = folders.map(folder => {
+      const place = places.get(folder);
+      return typeof place === 'string' ? { folder, place } : grantOf(folder);
+    });
+    // Noted once: what the folder leads to at a later start may no longer be the user's choice.
+    if (folders.some(folder => !places.has(folder))) this.#save(this.#grants);
   }
+
+  /** What could not be stored does not count either. */
+  #save(grants: readonly Grant[]): void {
+    this.#store.atomic(() => {
+      saveProfileSetting(
+        this.#store,
+        GRANTS_SETTING,
+        grants.map(({ folder }) => folder),
+      );
+      const places = grants.map(({ folder, place }) => [folder, place]);
+      saveProfileSetting(this.#store, PLACES_SETTING, Object.fromEntries(places));
+    });
+    this.#grants = grants;
+  }
+}
+
+function grantOf(folder: string): Grant {
+  const written = resolve(folder);
+  return { folder: written, place: canonicalWithin(written) };
+}
+
+function entriesOf(value: unknown): [string, unknown][] {
+  return typeof value === 'object' && value !== null ? Object.entries(value) : [];
 }
 
 export function insideRoots(path: string, roots: readonly string[]): boolean {

@@ -87,26 +87,26 @@ test('both ways to search find what reading every message in order would', () =>
   expect(searchNewestChats(prepare, '%coffee%', 100)).toBeUndefined();
 });
 
-test('messages of an older build are made searchable, as soon as all can be read', () => {
+test('messages of an older build are made searchable, but for those that cannot be read', () => {
   const folder = temporaryFolder();
   const file = join(folder, 'verdal.sqlite');
   const older = new Store(folder);
   older.putChat(chat('chat'), null);
-  older.putMessage('chat', question('a', 'First'));
-  older.putMessage('chat', question('b', 'Second'));
+  for (const id of ['first', 'second', 'third']) older.putMessage('chat', question(id, id));
   older.close();
   execute(
     file,
-    `DROP TABLE messages_search; DELETE FROM settings;
-    UPDATE messages SET doc = '{"id":' || doc WHERE id = 'b'`,
+    `DELETE FROM messages_search; DELETE FROM settings;
+    UPDATE messages SET doc = '{"id":' || doc WHERE id = 'second';
+    CREATE TRIGGER full BEFORE INSERT ON messages_search BEGIN SELECT RAISE(ABORT, 'full'); END`,
   );
-  expect(() => new Store(folder)).toThrow('JSON');
+  expect(() => new Store(folder)).toThrow('full');
   // SQLite removes it with the last connection.
   expect(existsSync(`${file}-wal`)).toBe(false);
 
-  execute(file, `UPDATE messages SET doc = substr(doc, 7) WHERE id = 'b'`);
+  execute(file, 'DROP TRIGGER full');
   const store = new Store(folder);
-  expect(store.searchMessages('second')).toHaveLength(1);
+  expect(['first', 'second', 'third'].flatMap(text => store.searchMessages(text))).toHaveLength(2);
   store.close();
 });
 

@@ -4,8 +4,9 @@ import {
   searchableText,
   snippetOf,
 } from '../../../domain/message-search.ts';
+import { log } from '../log.ts';
 import { searchAllChats, searchNewestChats } from './search-queries.ts';
-import { type Atomic, recordIn, type StatementSource } from './statements.ts';
+import { type Atomic, type Row, recordIn, type StatementSource } from './statements.ts';
 
 const WRITE = `INSERT INTO messages_search (chat_id, id, role, position, text) VALUES (?, ?, ?, ?, ?)
   ON CONFLICT (chat_id, id) DO UPDATE
@@ -75,7 +76,18 @@ export class StoredMessageSearch {
   #indexChat(chatId: string): void {
     // One by one: a long conversation may not fit into memory.
     for (const row of this.#prepare(MESSAGES).iterate(chatId)) {
-      this.index(chatId, recordIn(row), Number(row.position));
+      const message = readable(row, chatId);
+      if (message) this.index(chatId, message, Number(row.position));
     }
+  }
+}
+
+/** One damaged message must not keep the whole profile from opening. */
+function readable(row: Row, chatId: string): MessageRecord | undefined {
+  try {
+    return recordIn(row);
+  } catch {
+    log(`search: message ${row.position} of chat ${chatId} cannot be read`);
+    return undefined;
   }
 }
