@@ -99,6 +99,25 @@ test('tells apart a cut answer, a slow one, and no router at all', async () => {
   await expect(away.credits(KEY)).rejects.toMatchObject({ kind: 'offline', status: 0 });
 });
 
+test('sends a recording and gives what was said, unless it is broken off', async () => {
+  await using router = await startStandInRouter();
+  const client = new RouterClient({ baseUrl: router.url });
+  const { key } = router.issueKey();
+  const form = new FormData();
+  form.set('model', 'openai/stand-in-transcription');
+  form.set('file', new Blob([new Uint8Array(64_000)]), 'Звонок.wav');
+  const said = await client.audioTranscription(key, form, 5000);
+  expect(said).toMatchObject({ duration: 2, text: expect.stringContaining('hear me') });
+
+  const stuck = await clientOf((_, response) => void response.write('{'));
+  const late = { kind: 'offline', message: expect.stringContaining('timeout') };
+  await expect(stuck.audioTranscription(key, form, 100)).rejects.toMatchObject(late);
+  const caller = new AbortController();
+  const broken = stuck.audioTranscription(key, form, 5000, caller.signal);
+  setTimeout(() => caller.abort(new Error('the user left')), 100);
+  await expect(broken).rejects.toThrow('the user left');
+});
+
 test("an abort ends the call with the caller's reason, whatever the router says", async () => {
   const caller = new AbortController();
   const { signal } = caller;

@@ -2,9 +2,6 @@
 import type { AccountUser } from '../../../domain/auth-state.ts';
 import type { RouterCredits, RouterModel } from '../../../domain/router-records.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { messageOf } from '../../../shared/message-of.ts';
-import { TARN_CLIENT_HEADER, tarnClient } from '../../../shared/tarn-client.ts';
-import { failOnStatus } from './answer-status.ts';
 import { readCompletionStream } from './completion-stream.ts';
 import { projectCredits } from './project-credits.ts';
 import { projectKeyInfo, type RouterKeyInfo } from './project-key-info.ts';
@@ -12,6 +9,11 @@ import { projectModel } from './project-model.ts';
 import { textOr } from './record-values.ts';
 import { RouterError } from './router-error.ts';
 import { isRouterKey } from './router-key.ts';
+import {
+  RouterTransport,
+  type RouterTransportOptions,
+  transportFailure,
+} from './router-transport.ts';
 
 export const ROUTER_TIMEOUT_MS = 20_000;
 export const COMPLETION_MAX_OUTPUT_TOKENS = 4000;
@@ -21,20 +23,15 @@ const COMPLETIONS = '/v1/chat/completions';
 
 type Answer = Readonly<Record<string, unknown>>;
 
-export interface RouterClientOptions {
-  readonly baseUrl: string;
-  readonly fetch?: typeof fetch;
+export interface RouterClientOptions extends RouterTransportOptions {
   /** Of an ordinary request. */
   readonly timeoutMs?: number;
-  readonly userAgent?: string;
-  /** Gives the value that tells our services which client asks. */
-  readonly client?: () => string;
 }
 
-export interface RouterRequest {
+export interface RequestOptions {
   readonly body?: string | FormData;
   readonly timeoutMs?: number;
-  readonly signal?: AbortSignal;
+  readonly signal?: AbortSignal | undefined;
 }
 
 export interface ExchangedKey {
@@ -51,23 +48,17 @@ export interface StreamLimits {
 
 /** Holds no state of its calls. All of them fail with a `RouterError`, and none is tried again. */
 export class RouterClient {
-  readonly #baseUrl: string;
-  readonly #fetch: typeof fetch;
+  readonly #transport: RouterTransport;
   readonly #timeoutMs: number;
-  readonly #userAgent: string;
-  readonly #client: () => string;
 
   constructor(options: RouterClientOptions) {
-    this.#baseUrl = options.baseUrl.replace(/\/+$/, '');
-    this.#fetch = options.fetch ?? fetch;
+    this.#transport = new RouterTransport(options);
     this.#timeoutMs = options.timeoutMs ?? ROUTER_TIMEOUT_MS;
-    this.#userAgent = options.userAgent ?? 'TarnVerdal';
-    this.#client = options.client ?? tarnClient;
   }
 
   /** The router's address, without a slash at its end. */
   get origin(): string {
-    return this.#baseUrl;
+    return this.#transport.baseUrl;
   }
 
   async models(
@@ -140,10 +131,16 @@ export class RouterClient {
       silence.abort(new Error(`no data for ${Math.round(limits.idleMs / 1000)} s`));
     }, limits.idleMs).unref();
     const signal = AbortSignal.any([silence.signal, AbortSignal.timeout(limits.totalMs)]);
-    const json = chatRequest({ model, stream: true, maxTokens, reasoningEffort, system, user });
+    const chat = chatRequest({ model, stream: true, maxTokens, reasoningEffort, system, user });
     try {
-      const body = JSON.stringify(json);
-      const answer = await this.#send('POST', COMPLETIONS, key, 'text/event-stream', body, signal);
+      const answer = await this.#transport.send({
+        method: 'POST',
+        path: COMPLETIONS,
+        key,
+        accept: 'text/event-stream',
+        body: JSON.stringify(chat),
+        signal,
+      });
       const { status } = answer;
       if (!answer.body) {
         throw new RouterError('invalid', 'Router answered without a body', { status });
@@ -151,8 +148,7 @@ export class RouterClient {
       const onBytes = () => idleTimer.refresh();
       return await readCompletionStream(answer.body, status, { onBytes, onText });
     } catch (error) {
-      if (error instanceof RouterError) throw error;
-      throw offline(signal.aborted ? signal.reason : error);
+      throw transportFailure(error, signal);
     } finally {
       clearTimeout(idleTimer);
     }
@@ -165,11 +161,7 @@ export class RouterClient {
     timeoutMs: number,
     signal?: AbortSignal,
   ): Promise<Answer> {
-    return this.requestBody('POST', '/v1/audio/transcriptions', key, {
-      body,
-      timeoutMs,
-      ...(signal && { signal }),
-    });
+    return this.requestBody('POST', '/v1/audio/transcriptions', key, { body, timeoutMs, signal });
   }
 
   request(
@@ -188,50 +180,28 @@ export class RouterClient {
     method: string,
     path: string,
     key: string | null,
-    { body, timeoutMs = this.#timeoutMs, signal }: RouterRequest = {},
+    { body, timeoutMs = this.#timeoutMs, signal }: RequestOptions = {},
   ): Promise<Answer> {
     const timeout = AbortSignal.timeout(timeoutMs);
     const either = signal ? AbortSignal.any([signal, timeout]) : timeout;
     try {
       either.throwIfAborted();
-      const answer = await this.#send(method, path, key, 'application/json', body, either);
+      const accept = 'application/json';
+      const answer = await this.#transport.send({
+        method,
+        path,
+        key,
+        accept,
+        body,
+        signal: either,
+      });
       return recordIn(await answer.text(), answer.status);
     } catch (error) {
       if (signal?.aborted) {
         throw signal.reason instanceof Error ? signal.reason : new Error('cancelled');
       }
-      throw error instanceof RouterError ? error : offline(error);
+      throw transportFailure(error, either);
     }
-  }
-
-  /**
-   * Gives an answer only when it is a success. No redirect is followed: it would carry what the user
-   * wrote to another address, and without the key, so that the refusal there would end the sign-in.
-   */
-  async #send(
-    method: string,
-    path: string,
-    key: string | null,
-    accept: string,
-    body: string | FormData | undefined,
-    signal: AbortSignal,
-  ): Promise<Response> {
-    const headers = {
-      accept,
-      'user-agent': this.#userAgent,
-      [TARN_CLIENT_HEADER]: this.#client(),
-      ...(key !== null && { authorization: bearer(key) }),
-      ...(typeof body === 'string' && { 'content-type': 'application/json' }),
-    };
-    const answer = await this.#fetch(this.#baseUrl + path, {
-      method,
-      headers,
-      ...(body !== undefined && { body }),
-      redirect: 'error',
-      signal,
-    });
-    await failOnStatus(answer);
-    return answer;
   }
 }
 
@@ -257,12 +227,6 @@ function chatRequest({ model, stream, maxTokens, reasoningEffort, system, user }
   };
 }
 
-/** What fetch says about a value that no header can hold would repeat the key. */
-function bearer(key: string): string {
-  if (!/^[\x21-\x7e]+$/.test(key)) throw new RouterError('invalid', 'The router key is damaged');
-  return `Bearer ${key}`;
-}
-
 function recordIn(text: string, status: number): Answer {
   if (text === '') return {};
   let value: unknown;
@@ -273,8 +237,4 @@ function recordIn(text: string, status: number): Answer {
   }
   if (isRecord(value)) return value;
   throw new RouterError('invalid', 'Router answered without a JSON object', { status });
-}
-
-function offline(cause: unknown): RouterError {
-  return new RouterError('offline', messageOf(cause) || 'network error', { cause });
 }
