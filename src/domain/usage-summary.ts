@@ -33,7 +33,6 @@ interface ModelUsage extends Spent {
 
 interface ChatUsage extends Spent, Pick<ChatRecord, 'title' | 'titleLabel' | 'folder'> {
   readonly chatId: string;
-  /** The model that cost the most in this chat. */
   readonly modelId: string;
   readonly lastAt: number;
 }
@@ -128,6 +127,11 @@ function modelsOf(rows: readonly Row[]) {
   return dearestFirst([...byModel].map(([modelId, spent]) => ({ modelId, ...sumOf(spent) })));
 }
 
+/** The one that cost the most. */
+function mainModelOf(rows: readonly Row[]): string {
+  return modelsOf(rows)[0]?.modelId ?? '';
+}
+
 function chatUsage(chat: ChatRecord, rows: readonly Row[]): ChatUsage {
   const { id, title, titleLabel, folder } = chat;
   return {
@@ -135,7 +139,7 @@ function chatUsage(chat: ChatRecord, rows: readonly Row[]): ChatUsage {
     title,
     ...(titleLabel !== undefined && { titleLabel }),
     folder,
-    modelId: modelsOf(rows)[0]?.modelId ?? '',
+    modelId: mainModelOf(rows),
     lastAt: rows.reduce((last, row) => Math.max(last, row.at), 0),
     ...sumOf(rows),
   };
