@@ -7,6 +7,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import { buildPages } from './build.ts';
+import { placeStandInRouter } from './stand-in-router.ts';
 
 /** The application ends with it to be started again, on the same display and under our control. */
 const RESTART_CODE = 75;
@@ -18,11 +19,15 @@ const needsDisplay =
 if (needsDisplay) console.log('There is no display here: the window opens on a virtual one.');
 const display = needsDisplay ? await startVirtualDisplay() : undefined;
 
+const standIn = await placeStandInRouter(process.argv.slice(2));
 const root = join(import.meta.dirname, '..');
 const main = join(root, 'src/main/main.ts');
 const env = {
   ...process.env,
   ...(display && { DISPLAY: display.display }),
+  ...(standIn && { TARN_VERDAL_ROUTER: standIn.url }),
+  // Only the stand-in may know it: what the application starts inherits the rest.
+  TARN_VERDAL_MODEL_KEY: undefined,
   // The first file of a process comes from its cache only when that is on from the beginning.
   NODE_COMPILE_CACHE: join(root, 'dist/code-cache'),
   TARN_RESTART_CODE: String(RESTART_CODE),
@@ -32,6 +37,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => application.kill(signal));
 }
 let exitCode: number | null;
+// Not awaited: the application starts meanwhile.
+standIn?.serve();
 do {
   application = spawn(process.execPath, [main, ...process.argv.slice(2)], {
     stdio: 'inherit',
@@ -39,5 +46,6 @@ do {
   });
   [exitCode] = await once(application, 'exit');
 } while (exitCode === RESTART_CODE);
+await standIn?.close();
 await display?.stop();
 process.exitCode = exitCode ?? 1;

@@ -11,7 +11,7 @@ import { codeOf } from '../../src/shared/node/file-errors.ts';
 import type { Json } from './protocols/protocol.ts';
 
 const FREE_TOKENS_A_MONTH = 1_000_000;
-const STATE_FILE = 'stand-in-router.json';
+const STATE_FILE = 'accounts.json';
 
 const accountSchema = z.object({
   name: z.string(),
@@ -31,7 +31,6 @@ const keySchema = z.object({
 });
 
 const stateSchema = z.object({
-  port: z.number().int(),
   accounts: z.array(accountSchema),
   keys: z.array(keySchema),
 });
@@ -57,21 +56,11 @@ export class Accounts {
 
   /** Without a folder nothing outlives the process. */
   constructor(folder: string | undefined, startCredits: number) {
-    if (folder) mkdirSync(folder, { recursive: true });
+    if (folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.#file = folder ? join(folder, STATE_FILE) : null;
     this.#startCredits = startCredits;
     const kept = this.#file ? readState(this.#file) : null;
-    this.#state = kept ?? { port: 0, accounts: [], keys: [] };
-  }
-
-  /** The port of the last start; 0 before the first. */
-  get port(): number {
-    return this.#state.port;
-  }
-
-  keepPort(port: number): void {
-    this.#state.port = port;
-    this.#save();
+    this.#state = kept ?? { accounts: [], keys: [] };
   }
 
   get users(): readonly AccountUser[] {

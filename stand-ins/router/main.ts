@@ -1,7 +1,7 @@
 /** `node stand-ins/router/main.ts`: runs the stand-in on its own until it is ended. */
 import { parseArgs } from 'node:util';
-import { modelServerFrom } from './model-server-settings.ts';
-import { startStandInRouter } from './start.ts';
+import { serveForDevelopment } from './development.ts';
+import { listenOnLoopback } from './loopback-server.ts';
 
 const HELP = `Stands in for the model router and the account pages, for development.
 
@@ -30,13 +30,9 @@ const { values } = parseArgs({
 if (values.help) {
   console.log(HELP);
 } else {
-  const modelServer = modelServerFrom(process.env);
-  const router = await startStandInRouter({
-    pace: 20,
-    ...(values.folder && { folder: values.folder }),
-    ...(values.port && { port: Number(values.port) }),
-    ...(modelServer && { modelServer }),
-  });
+  const { folder, port } = values;
+  const place = { ...(folder && { folder }), ...(port && { port: Number(port) }) };
+  const router = serveForDevelopment(await listenOnLoopback(place), folder);
   console.log(`The stand-in router answers at ${router.url}`);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => void router[Symbol.asyncDispose]());

@@ -2,14 +2,16 @@
  * A small server in place of the model router and the account pages, for development and tests. It
  * listens on this computer only.
  */
-import { once } from 'node:events';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { AccountUser } from '../../src/domain/auth-state.ts';
-import { codeOf } from '../../src/shared/node/file-errors.ts';
 import { Accounts, type IssuedKey } from './accounts.ts';
 import { builtInAnswer } from './built-in-agent.ts';
 import { DeviceSignIns } from './device-sign-in.ts';
+import {
+  LOOPBACK,
+  type LoopbackPlace,
+  type LoopbackServer,
+  listenOnLoopback,
+} from './loopback-server.ts';
 import { isTranscriptionModel, type ModelRecord, STAND_IN_MODELS } from './models.ts';
 import { type ModelServer, modelsOf } from './pass-on.ts';
 import { handleRequest } from './requests.ts';
@@ -17,10 +19,8 @@ import type { ReceivedRequest, RouterState } from './router-state.ts';
 import { type ModelScript, playerOf } from './script.ts';
 import { type Trouble, Troubles } from './troubles.ts';
 
-export interface StandInRouterOptions {
-  /** Keeps the port, the accounts and the digests of their keys from one start to the next. */
-  readonly folder?: string;
-  readonly port?: number;
+/** The folder also keeps the accounts and the digests of their keys. */
+export interface StandInRouterOptions extends LoopbackPlace {
   /** What the models answer; without it a small agent that uses the tools it is offered. */
   readonly script?: ModelScript;
   readonly models?: readonly ModelRecord[];
@@ -34,13 +34,19 @@ export interface StandInRouterOptions {
   readonly onRequest?: (request: ReceivedRequest) => void;
 }
 
-const HOST = '127.0.0.1';
 const START_CREDITS = 25;
 const TEST_USER: AccountUser = { name: 'Vera Test', email: 'vera@example.org' };
 
 export async function startStandInRouter(
   options: StandInRouterOptions = {},
 ): Promise<StandInRouter> {
+  return serveStandInRouter(await listenOnLoopback(options), options);
+}
+
+export function serveStandInRouter(
+  server: LoopbackServer,
+  options: StandInRouterOptions,
+): StandInRouter {
   const accounts = new Accounts(options.folder, options.credits ?? START_CREDITS);
   const state: RouterState = {
     accounts,
@@ -53,21 +59,19 @@ export async function startStandInRouter(
     play: playerOf(options.script ?? builtInAnswer),
     onRequest: options.onRequest ?? (() => {}),
   };
-  const server = createServer((request, response) => void handleRequest(state, request, response));
-  const port = await listen(server, options.port ?? accounts.port);
-  if (port !== accounts.port) accounts.keepPort(port);
-  return new StandInRouter(server, port, state);
+  server.answerWith((request, response) => void handleRequest(state, request, response));
+  return new StandInRouter(server, state);
 }
 
 export class StandInRouter implements AsyncDisposable {
   readonly url: string;
   readonly port: number;
-  readonly #server: Server;
+  readonly #server: LoopbackServer;
   readonly #state: RouterState;
 
-  constructor(server: Server, port: number, state: RouterState) {
-    this.url = `http://${HOST}:${port}`;
-    this.port = port;
+  constructor(server: LoopbackServer, state: RouterState) {
+    this.url = server.url;
+    this.port = server.port;
     this.#server = server;
     this.#state = state;
   }
@@ -111,7 +115,7 @@ export class StandInRouter implements AsyncDisposable {
   ): Promise<Response> {
     const asked = new URLSearchParams(new URL(page).hash.replace('#authorize?', ''));
     const [device, challenge] = [asked.get('device') ?? '', asked.get('challenge') ?? ''];
-    const callback = new URL(`http://${HOST}:${asked.get('port')}/callback`);
+    const callback = new URL(`http://${LOOPBACK}:${asked.get('port')}/callback`);
     callback.searchParams.set('state', asked.get('state') ?? '');
     if (allow) {
       const code = this.#state.signIns.allow({ user, device, challenge });
@@ -123,11 +127,7 @@ export class StandInRouter implements AsyncDisposable {
   }
 
   async [Symbol.asyncDispose](): Promise<void> {
-    if (!this.#server.listening) return;
-    const closed = once(this.#server, 'close');
-    this.#server.close();
-    this.#server.closeAllConnections();
-    await closed;
+    await this.#server[Symbol.asyncDispose]();
   }
 }
 
@@ -136,16 +136,4 @@ function offerOf({ modelServer, models = STAND_IN_MODELS }: StandInRouterOptions
     modelServer
       ? [...(await modelsOf(modelServer)), ...models.filter(isTranscriptionModel)]
       : models;
-}
-
-/** The wished port may have gone to another program meanwhile. */
-async function listen(server: Server, port: number): Promise<number> {
-  try {
-    server.listen(port, HOST);
-    await once(server, 'listening');
-  } catch (error) {
-    if (codeOf(error) !== 'EADDRINUSE' || port === 0) throw error;
-    return listen(server, 0);
-  }
-  return (server.address() as AddressInfo).port;
 }
