@@ -94,6 +94,7 @@ export class Application {
       stateFile: join(this.#shell.dataFolder, 'window-state.json'),
       onLoadFailure: (error, last) =>
         last ? this.#startupFailed(error) : this.#windowFailed(error),
+      onFocused: () => this.#core?.onFocus(),
       onLastClosed: () => this.quit('the last window was closed'),
     });
     registerWindowIpc(this.#shell.channels, windows);

@@ -31,6 +31,7 @@ test('another account’s profile opens with the next start, which waits for the
       bridgeFile: '',
       stateFile: '',
       onLoadFailure() {},
+      onFocused() {},
       onLastClosed() {},
     }),
     quit,

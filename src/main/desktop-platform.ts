@@ -137,6 +137,17 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
         env: process.env,
         log,
       }),
+    // No keyring is connected yet: nothing can be sealed, so no key is kept.
+    secrets: {
+      isAvailable: async () => false,
+      plaintext: async () => false,
+      async encrypt() {
+        throw notAvailable('The keyring');
+      },
+      async decrypt() {
+        throw notAvailable('The keyring');
+      },
+    },
     messageBox: async options => shell.messageBox(options, dialogWindow()),
     openDialog: async options => shell.openDialog(options, dialogWindow()),
     saveDialog: async options => shell.saveDialog(options, dialogWindow()),

@@ -4,6 +4,7 @@ import { developmentSwitches } from './development-switches.ts';
 const ALL = {
   TARN_VERDAL_DEV_URL: 'http://localhost:5173/',
   TARN_VERDAL_DEV_NONCE: 'nonce',
+  TARN_VERDAL_ROUTER: 'http://localhost:8100',
   TARN_VERDAL_MOCK: '1',
   TARN_VERDAL_NO_BROWSER: '1',
   TARN_VERDAL_BACKGROUND: '1',

@@ -4,6 +4,8 @@ export interface DevelopmentSwitches {
   readonly devUrl: string | undefined;
   /** A script nonce that the policy admits, for that server's own scripts. */
   readonly devNonce: string | undefined;
+  /** The model router to use in place of the one in the settings. */
+  readonly routerUrl: string | undefined;
   /** No core: the page brings its own answers. */
   readonly mock: boolean;
   /** Links count as opened and open nothing. */
@@ -23,6 +25,7 @@ export function developmentSwitches(
   return {
     devUrl,
     devNonce: devUrl && value('TARN_VERDAL_DEV_NONCE'),
+    routerUrl: value('TARN_VERDAL_ROUTER'),
     mock: value('TARN_VERDAL_MOCK') !== undefined,
     noBrowser: value('TARN_VERDAL_NO_BROWSER') !== undefined,
     background: value('TARN_VERDAL_BACKGROUND') !== undefined,

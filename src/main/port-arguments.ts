@@ -4,10 +4,11 @@
  */
 import { MAX_EDIT_BYTES } from '../domain/preview-kind.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
-import { fail } from './ipc-validate.ts';
+import { fail, httpsUrl } from './ipc-validate.ts';
 import { chatId, path, pathList, remotePath, requestId, text, textQuery } from './port-parsers.ts';
 import { connectorApiKey } from './validators/connector-api-key.ts';
 import { appSettings, settingsSaveBaseline } from './validators/settings-document.ts';
+import { usageRange, utcOffset } from './validators/usage.ts';
 
 const EXPORT_TEXT_MAX = 20 * 1024 * 1024;
 const WIDGET_HTML_MAX = 256 * 1024 + 64;
@@ -25,6 +26,21 @@ export type ArgumentTable = {
 };
 
 export const PORT_ARGUMENTS = {
+  auth: {
+    state: [],
+    signIn: [routerUrl],
+    cancelSignIn: [],
+    reopenBrowser: [],
+    signOut: [],
+  },
+  balance: {
+    snapshot: [],
+    refresh: [],
+  },
+  catalog: {
+    list: [],
+    refresh: [],
+  },
   files: {
     showInFolder: [path],
     copyFile: [path],
@@ -63,6 +79,10 @@ export const PORT_ARGUMENTS = {
   update: {
     state: [],
   },
+  usage: {
+    summary: [usageRange, utcOffset],
+    device: [],
+  },
 } as const satisfies ArgumentTable;
 
 type PortArguments = typeof PORT_ARGUMENTS;
@@ -84,6 +104,10 @@ export type PortHandlers<Family extends keyof PortArguments> = {
     PortArguments[Family][Method]
   >;
 };
+
+function routerUrl(value: unknown): string {
+  return httpsUrl(value, 'routerUrl');
+}
 
 /** Accepts an argument that was left out. */
 export function optional<Value>(parse: ArgumentParser<Value>): ArgumentParser<Value | undefined> {

@@ -25,6 +25,7 @@ const windows = new AppWindows({
   bridgeFile: join(dist, 'window/bridge.js'),
   stateFile,
   onLoadFailure: (_, last) => failures.push(last),
+  onFocused() {},
   onLastClosed: () => {
     lastClosed += 1;
   },

@@ -25,6 +25,7 @@ export interface AppWindowsOptions {
   readonly stateFile: string;
   /** A window's page could not be loaded. The window goes, unless it is the `last`. */
   readonly onLoadFailure: (error: unknown, last: boolean) => void;
+  readonly onFocused: () => void;
   readonly onLastClosed: () => void;
 }
 
@@ -128,6 +129,7 @@ export class AppWindows {
       case 'focused':
         this.#main = window;
         window.send(IPC.windowStateChanged, windowState(window));
+        this.#options.onFocused();
         break;
       case 'maximized':
       case 'unmaximized':

@@ -1,4 +1,5 @@
 import type { Preferences } from '../../domain/settings-document.ts';
+import type { IssuedCredential } from '../services/account/device-credential.ts';
 
 /** All that the shell side of the main process may ask of the services behind it. */
 export interface Core {
@@ -6,11 +7,15 @@ export interface Core {
   dispatch(method: unknown, args: unknown, options?: DispatchOptions): Promise<unknown>;
   /** Registers files that a page was given; answers what the page may send of them. */
   attachFiles(items: unknown): Promise<unknown>;
+  /** For a core that serves web clients: takes over the router key that one of them hands in. */
+  adoptDeviceCredential(credential: IssuedCredential): Promise<'adopted' | 'kept'>;
   /** Answers a page's request for a file of this computer; what it may not have is forbidden. */
   fileProtocolHandler(request: Request): Promise<Response>;
   preferences(): Preferences;
   /** Told after every save of the settings. */
   onPreferences(listener: (preferences: Preferences) => void): void;
+  /** A window got the focus: what it shows may be old. */
+  onFocus(): void;
   /** Runs the close steps once, in their order; every call waits for that one run. */
   shutdown(): Promise<void>;
 }

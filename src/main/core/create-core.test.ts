@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
+import { testPlatform } from '../../../test/support/test-platform.ts';
 import type { ChatRecord } from '../../domain/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
 import {
@@ -12,7 +12,6 @@ import {
 import { readProfiles } from '../services/profiles.ts';
 import { Store } from '../services/store/store.ts';
 import { createCore } from './create-core.ts';
-import type { ShellPlatform } from './shell-platform.ts';
 
 test('a core answers until it begins to close, and closes its database', async () => {
   const { platform, folder } = testPlatform();
@@ -67,33 +66,4 @@ test('a profile from before accounts and grants keeps its folders and gets its o
 function isClosed(folder: string): boolean {
   const database = join(folder, 'verdal.sqlite');
   return existsSync(database) && !existsSync(`${database}-wal`);
-}
-
-function testPlatform(changes: Partial<ShellPlatform> = {}) {
-  const folder = temporaryFolder();
-  const platform: ShellPlatform = {
-    os: 'linux',
-    packaged: false,
-    localExecution: true,
-    version: '1.2.3',
-    appPath: folder,
-    resourcesPath: folder,
-    path: () => folder,
-    relaunch() {},
-    setTheme() {},
-    launchAtLogin() {},
-    messageBox: async () => 0,
-    openDialog: async () => [],
-    saveDialog: async () => null,
-    openPath: async () => '',
-    async showItemInFolder() {},
-    async openExternal() {},
-    emit() {},
-    focused: () => false,
-    showWindow() {},
-  };
-  return {
-    folder,
-    platform: Object.defineProperties(platform, Object.getOwnPropertyDescriptors(changes)),
-  };
 }

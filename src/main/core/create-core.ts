@@ -4,6 +4,7 @@ import { arch, release } from 'node:os';
 import { join } from 'node:path';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { SerialQueue } from '../../shared/serial-queue.ts';
 import { singleFlight } from '../../shared/single-flight.ts';
 import { configureTarnClient } from '../../shared/tarn-client.ts';
 import { AttachmentRegistry } from '../services/attachments/attachment-registry.ts';
@@ -14,6 +15,10 @@ import { log, logFlushed, setLogFile } from '../services/log.ts';
 import { inferLegacyOwner } from '../services/profiles.ts';
 import { readProfileSetting } from '../services/store/profile-settings.ts';
 import { Store } from '../services/store/store.ts';
+import { followAccountEvents } from './account/account-events.ts';
+import { adoptDeviceCredential } from './account/adopt-device-credential.ts';
+import { createAccount, createAccountData } from './account/create-account.ts';
+import { restoreSignIn } from './account/restore-sign-in.ts';
 import { attachmentInput } from './attachment-input.ts';
 import type { Core } from './core.ts';
 import { createDispatch } from './dispatch.ts';
@@ -63,6 +68,14 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       async path => platform.thumbnail?.(path, THUMBNAIL_PX),
       { log },
     );
+    const account = createAccount(platform, settings, machineData, userData);
+    closeSteps.push({ name: 'sign-in', close: () => account.auth.cancelSignIn() });
+    const accountData = createAccountData(store, account);
+    const { catalog, balance } = accountData;
+    closeSteps.push(
+      { name: 'catalog', close: () => catalog.dispose() },
+      { name: 'balance', close: () => balance.stop() },
+    );
     const access = new FileAccess({
       grants: () => grants.places(),
       workRoot: join(userData, 'work'),
@@ -79,6 +92,12 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       closing: isClosing,
       caller,
     });
+    const accountEvents = followAccountEvents({
+      ...accountData,
+      auth: account.auth,
+      send: event => platform.emit(event),
+      closing: isClosing,
+    });
     const saveSettings = settingsSaver(settings, {
       projects: saved => keepServerHomes(saved, settings.doc.projects),
       connectors: saved => ({ connectors: connectorsToStore(saved, settings.doc.connectors) }),
@@ -91,6 +110,9 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       store,
       settings,
       saveSettings,
+      account,
+      catalog,
+      balance,
       grants,
       attachmentRegistry,
       access,
@@ -100,14 +122,22 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
     };
     const dispatch = createDispatch({ table: methodTable(context), closing: isClosing });
     const attachFiles = attachmentInput({ attachments: attachmentRegistry, closing: isClosing });
+    await restoreSignIn(account.auth);
+    const adoptions = new SerialQueue<'credential'>();
     const sequence = shutdownSequence(closeSteps);
     const closeOnce = singleFlight(() => runCloseSteps(sequence));
     return {
       dispatch,
       attachFiles,
+      adoptDeviceCredential: credential =>
+        adoptions.run('credential', () => {
+          if (closing) throw new Error('application-closing');
+          return adoptDeviceCredential(account, settings, credential);
+        }),
       fileProtocolHandler: makeFileProtocolHandler(access),
       preferences: settings.preferences,
       onPreferences: settings.onPreferences,
+      onFocus: accountEvents.onFocus,
       shutdown() {
         closing = true;
         return closeOnce();

@@ -2,17 +2,19 @@ import type { AttachmentRegistry } from '../services/attachments/attachment-regi
 import type { FileAccess } from '../services/files/file-access.ts';
 import type { FolderGrants } from '../services/files/folder-grants.ts';
 import type { Store } from '../services/store/store.ts';
+import type { Account, AccountData } from './account/account.ts';
 import type { Gates } from './gates/gates.ts';
 import type { SaveSettings } from './settings/settings-saver.ts';
 import type { SettingsService } from './settings/settings-service.ts';
 import type { ShellPlatform } from './shell-platform.ts';
 
 /** What the port families are given: every service that a page can reach. */
-export interface PortContext {
+export interface PortContext extends AccountData {
   readonly platform: ShellPlatform;
   readonly store: Store;
   readonly settings: SettingsService;
   readonly saveSettings: SaveSettings;
+  readonly account: Account;
   readonly grants: FolderGrants;
   readonly attachmentRegistry: AttachmentRegistry;
   readonly access: FileAccess;

@@ -1,0 +1,53 @@
+/** Lets the windows, the models and the credits follow the sign-in. */
+import type { AuthState } from '../../../domain/auth-state.ts';
+import type { PortEvent } from '../../../shared/ipc.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import type { AuthService } from '../../services/account/auth-service.ts';
+import { log } from '../../services/log.ts';
+import type { AccountData } from './account.ts';
+
+export interface AccountEventsOptions extends AccountData {
+  readonly auth: AuthService;
+  readonly send: (event: PortEvent) => void;
+  readonly closing: () => boolean;
+}
+
+export interface AccountEvents {
+  /** Somebody looks at the application again: what it shows of the account may be old. */
+  onFocus(): void;
+}
+
+export function followAccountEvents(options: AccountEventsOptions): AccountEvents {
+  const { auth, catalog, balance, send, closing } = options;
+  auth.subscribe(state => {
+    if (closing()) return;
+    send({ port: 'auth', state });
+    if (state.kind === 'signed-in') signedIn();
+    else signedOut(state);
+  });
+  catalog.subscribe(models => send({ port: 'catalog', models }));
+  balance.subscribe(snapshot => send({ port: 'balance', snapshot }));
+  return {
+    onFocus() {
+      if (closing() || auth.current().kind !== 'signed-in') return;
+      inBackground('catalog', catalog.refresh());
+      inBackground('balance', balance.refresh());
+    },
+  };
+
+  function signedIn(): void {
+    balance.start();
+    inBackground('catalog', catalog.refresh(true));
+  }
+
+  function signedOut({ kind }: AuthState): void {
+    balance.stop();
+    balance.reset();
+    // Whoever only has to sign in again keeps their models in sight.
+    if (kind === 'signed-out') catalog.clear();
+  }
+}
+
+function inBackground(name: string, refresh: Promise<unknown>): void {
+  refresh.catch(error => log(`${name} background refresh failed: ${messageOf(error)}`));
+}

@@ -1,0 +1,28 @@
+/** Signs the user in to the account and out of it. */
+import type { PortHandlers } from '../../port-arguments.ts';
+import { forgetSecret } from '../../services/secrets.ts';
+import type { PortContext } from '../port-context.ts';
+
+export function authMethods({
+  account,
+  settings,
+}: Pick<PortContext, 'account' | 'settings'>): PortHandlers<'auth'> {
+  const { auth } = account;
+  return {
+    'auth.state': async () => auth.current(),
+    async 'auth.signIn'(routerUrl) {
+      await settings.queued(() => settings.change({ routerUrl }));
+      return auth.signIn(routerUrl);
+    },
+    'auth.cancelSignIn': async () => auth.cancelSignIn(),
+    'auth.reopenBrowser': () => auth.reopenBrowser(),
+    async 'auth.signOut'() {
+      const key = account.key();
+      try {
+        return await auth.signOut();
+      } finally {
+        if (key !== undefined) forgetSecret(key);
+      }
+    },
+  };
+}

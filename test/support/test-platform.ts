@@ -1,0 +1,34 @@
+import type { ShellPlatform } from '../../src/main/core/shell-platform.ts';
+import { testVault } from './sign-in-device.ts';
+import { temporaryFolder } from './temporary-folder.ts';
+
+/** A desktop on which nothing shows, with one new folder for all of its data. */
+export function testPlatform(changes: Partial<ShellPlatform> = {}) {
+  const folder = temporaryFolder();
+  const platform: ShellPlatform = {
+    os: 'linux',
+    packaged: false,
+    localExecution: true,
+    version: '1.2.3',
+    appPath: folder,
+    resourcesPath: folder,
+    path: () => folder,
+    relaunch() {},
+    setTheme() {},
+    launchAtLogin() {},
+    secrets: { ...testVault(), plaintext: async () => false },
+    messageBox: async () => 0,
+    openDialog: async () => [],
+    saveDialog: async () => null,
+    openPath: async () => '',
+    async showItemInFolder() {},
+    async openExternal() {},
+    emit() {},
+    focused: () => false,
+    showWindow() {},
+  };
+  return {
+    folder,
+    platform: Object.defineProperties(platform, Object.getOwnPropertyDescriptors(changes)),
+  };
+}
