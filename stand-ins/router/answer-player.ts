@@ -1,10 +1,10 @@
 /** Plays a model's answer, step by step, in the protocol and the way that the request asks for. */
 import type { ServerResponse } from 'node:http';
-import { setTimeout as pause } from 'node:timers/promises';
 import { writeJson } from '../../src/shared/node/http-bodies.ts';
 import { HttpFailure } from './http-failure.ts';
 import type { FinishedAnswer, Protocol } from './protocols/protocol.ts';
 import type { ModelAnswer, ModelRequest, TokenUsage, ToolCall } from './script.ts';
+import { wait } from './wait.ts';
 
 const KEEP_ALIVE = 15_000;
 const SIGNS_A_TOKEN = 4;
@@ -40,7 +40,7 @@ export async function playAnswer(steps: ModelAnswer, playing: Playing): Promise<
     const usage = set ?? { inputTokens, outputTokens };
     return { id, model, text, reasoning, calls, ...usage, cost: settle(usage) };
   };
-  const keepAlive = setInterval(() => write(': keep-alive\n\n'), KEEP_ALIVE);
+  const keepAlive = setInterval(() => write(': keep-alive\n\n'), KEEP_ALIVE).unref();
   try {
     write(events.begin());
     for (const step of steps) {
@@ -50,14 +50,14 @@ export async function playAnswer(steps: ModelAnswer, playing: Playing): Promise<
           if (said) text += piece;
           else reasoning += piece;
           write(said ? events.say(piece) : events.think(piece));
-          if (pace > 0 && request.streamed) await pause(pace);
+          if (pace > 0 && request.streamed) await wait(pace);
         }
       } else if ('call' in step) {
         const call = { id: `call_${id}_${calls.length}`, name: step.call, input: step.with };
         calls.push(call);
         write(events.call(call));
       } else if ('pause' in step) {
-        await pause(step.pause);
+        await wait(step.pause);
       } else if ('fail' in step) {
         if (!request.streamed) throw new HttpFailure({ refuse: 500, message: step.fail });
         response.end(events.fail(step.fail));

@@ -1,8 +1,8 @@
 /** Faults of the router on demand, so that everybody who talks to it can be seen in trouble. */
 import type { ServerResponse } from 'node:http';
-import { setTimeout as pause } from 'node:timers/promises';
 import { z } from 'zod';
 import { HttpFailure } from './http-failure.ts';
+import { wait } from './wait.ts';
 
 export const troubleSchema = z.strictObject({
   /** Only requests whose path begins so; any without it. */
@@ -34,7 +34,7 @@ export class Troubles {
     found.left -= 1;
     if (found.left === 0) this.#waiting.splice(this.#waiting.indexOf(found), 1);
     const { delay, status, retryAfter, message, broken } = found.trouble;
-    if (delay) await pause(delay);
+    if (delay) await wait(delay);
     if (status) {
       throw new HttpFailure({
         refuse: status,
