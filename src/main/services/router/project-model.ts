@@ -14,10 +14,7 @@ const PROTOCOLS: readonly unknown[] = [
 ] satisfies RouterProtocol[];
 const PLAIN_DECIMAL = /^\d+(\.\d+)?$/;
 /** Prices of one token are so small that JavaScript would write them with an exponent. */
-const plainNumber = new Intl.NumberFormat('en-US', {
-  useGrouping: false,
-  maximumFractionDigits: 20,
-});
+const PLAIN_NUMBER = { useGrouping: false, maximumFractionDigits: 20 } as const;
 
 /** Null for what is no model: without an id nobody could ask for it. */
 export function projectModel(value: unknown): RouterModel | null {
@@ -71,7 +68,7 @@ function sizeOf(value: unknown): number | null {
 }
 
 function priceOf(value: unknown): string {
-  const price = typeof value === 'number' ? plainNumber.format(value) : value;
+  const price = typeof value === 'number' ? value.toLocaleString('en-US', PLAIN_NUMBER) : value;
   return typeof price === 'string' && PLAIN_DECIMAL.test(price) ? price : '0';
 }
 
