@@ -13,7 +13,7 @@ export function byPath<Rest extends unknown[]>(
   return (path, ...rest) => (isRemoteWorkspacePath(path) ? remote : local)(path, ...rest);
 }
 
-export async function refuseRemotely(): Promise<never> {
+async function refuseRemotely(): Promise<never> {
   throw new Error('remote-file-operation-not-supported');
 }
 
