@@ -69,7 +69,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       { log },
     );
     const account = createAccount(platform, settings, machineData, userData);
-    closeSteps.push({ name: 'sign-in', close: () => account.auth.cancelSignIn() });
+    closeSteps.push({ name: 'sign-in', close: () => account.auth.close() });
     const accountData = createAccountData(store, account);
     const { catalog, balance } = accountData;
     closeSteps.push(

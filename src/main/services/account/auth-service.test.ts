@@ -112,6 +112,21 @@ test('a cancel that comes while signing out leaves nobody signed in without a ke
   expect(await device.goodKeys()).toEqual([]);
 });
 
+test.each([
+  ['a code is being exchanged', 'issued', (auth: AuthService) => auth.signIn(router.url)],
+  ['the user signs out', 'revocation', (auth: AuthService) => auth.signOut()],
+])('an application that quits while %s leaves no key behind', async (_, wait, begin) => {
+  const quits = Promise.withResolvers<void>();
+  const device: SignInDevice = new SignInDevice(router, {
+    reached: place => (place === wait ? quits.resolve() : undefined),
+  });
+  if (wait === 'revocation') await device.auth.signIn(router.url);
+  begin(device.auth);
+  await quits.promise;
+  await device.auth.close();
+  expect(await device.goodKeys()).toEqual([]);
+});
+
 test('without a safe keyring no key is kept, and one that could not be revoked is revoked later', async () => {
   const vault = {
     ...testVault(),

@@ -1,4 +1,5 @@
 /** Signs the user in to the account through the browser, and keeps this computer's router key. */
+import { setTimeout as pause } from 'node:timers/promises';
 import type { AuthState } from '../../../domain/auth-state.ts';
 import { VerdalError } from '../../../domain/port-errors.ts';
 import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
@@ -18,6 +19,8 @@ import {
 import { KeyFile } from './key-file.ts';
 import { isRefusedKey, KeyRevocation } from './key-revocation.ts';
 import type { Vault } from './vault.ts';
+
+const CLOSE_PATIENCE_MS = 3000;
 
 export interface AuthServiceOptions {
   /** Where the key's file lies. */
@@ -57,6 +60,8 @@ export class AuthService {
   #loading: Promise<DeviceCredential | undefined> | undefined;
   /** The key that a fresh one is about to replace: its refusal is no news. */
   #replacing: string | undefined;
+  /** What gets or revokes a key right now. */
+  readonly #unfinished = new Set<Promise<void>>();
   /** Moves whenever something newer takes over. */
   #revision = 0;
 
@@ -117,7 +122,7 @@ export class AuthService {
       this.#assertCurrent(revision);
       const code = await this.#codeFrom(browser, routerUrl);
       this.#assertCurrent(revision);
-      await this.#exchange(routerUrl, code, browser.verifier, revision);
+      await this.#followed(this.#exchange(routerUrl, code, browser.verifier, revision));
       return this.#state;
     } catch (error) {
       const signedOut: AuthState = { kind: 'signed-out', routerUrl };
@@ -195,13 +200,29 @@ export class AuthService {
     await this.#leave({ kind: 'expired', routerUrl: this.routerUrl(), reason });
   }
 
+  /** Ends a sign-in. Keys that nobody will use are still revoked, when the router answers soon. */
+  async close(): Promise<void> {
+    this.cancelSignIn();
+    const limit = pause(CLOSE_PATIENCE_MS, undefined, { ref: false });
+    await Promise.race([Promise.allSettled(this.#unfinished), limit]);
+  }
+
+  async #followed(work: Promise<void>): Promise<void> {
+    this.#unfinished.add(work);
+    try {
+      await work;
+    } finally {
+      this.#unfinished.delete(work);
+    }
+  }
+
   /** Ends in the given state, unless another has been reached meanwhile. */
   async #leave(next: AuthState, revoke?: () => Promise<void>): Promise<void> {
     this.cancelSignIn();
     const left = this.#state;
     this.#credential = undefined;
     await this.#keyFile.remove();
-    await revoke?.();
+    if (revoke) await this.#followed(revoke());
     // A cancelled sign-in moves the revision too, and must not leave us signed in without a key.
     if (this.#state === left) this.#publish(next);
   }
