@@ -34,7 +34,11 @@ test('two pages change one setting differently, and the second is told', async (
 });
 
 test('a page that knows nothing of a connection can still change the connectors', async () => {
-  const [connected, other] = ['memory', 'filesystem'].map(id => ({ id, catalogId: id, enabled: true }));
+  const [connected, other] = ['memory', 'filesystem'].map(id => ({
+    id,
+    catalogId: id,
+    enabled: true,
+  }));
   const profile = profileWith({});
   await profile.save({ connectors: [connected] });
   const [entry] = profile.settings.doc.connectors ?? [];
