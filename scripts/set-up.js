@@ -76,7 +76,12 @@ function neededPrograms() {
     programs.push({ package: browserPackage(), places: browserPlaces() });
   }
   if (process.platform !== 'linux') return programs;
-  programs.push({ package: 'zenity', places: ['zenity'] });
+  programs.push(
+    { package: 'zenity', places: ['zenity'] },
+    { package: 'xclip', places: ['xclip'] },
+    { package: 'xdg-utils', places: ['xdg-open'] },
+    { package: 'libglib2.0-bin', places: ['gio'] },
+  );
   if (forTests || !process.env.DISPLAY) {
     programs.push(
       { package: 'xvfb', places: ['Xvfb'] },

@@ -10,7 +10,7 @@ import { drawThumbnail } from '../page/draw-thumbnail.ts';
 import type { Browser, BrowserPage } from './browser.ts';
 
 const LARGEST_FILE = 50 * 1024 * 1024;
-const DRAWING_LIMIT_MS = 10_000;
+const DRAWING_LIMIT_MS = 5000;
 
 export class Thumbnails {
   /** One at a time: each may need a lot of memory. */

@@ -36,6 +36,21 @@ afterAll(async () => {
   await screen.stop();
 });
 
+test('a dialog goes with the window that it belongs to, cancelled', async () => {
+  const owner = await running.shell.openWindow(WINDOW);
+  await owner.load(PAGE);
+  owner.show();
+  const answer = running.shell.messageBox(
+    { kind: 'question', title: 'Sure?', message: '', buttons: ['Yes', 'No'], cancelButton: 1 },
+    owner,
+  );
+  const dialog = () => xdotool('search', '--onlyvisible', '--name', '^Sure\\?$');
+  await expect.poll(dialog).not.toBe('');
+  owner.destroy();
+  expect(await answer).toBe(1);
+  await expect.poll(dialog).toBe('');
+});
+
 test('a window is seen only when it is shown, then at its place and without a frame', async () => {
   expect(await visible()).toBe('');
   window.show();

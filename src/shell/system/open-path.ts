@@ -7,11 +7,8 @@ import type { OsFamily } from '../shell.ts';
 import { openerCall } from './open-external.ts';
 import { type ProgramCall, runOnItsOwn, runProgram } from './run-program.ts';
 
-/** What the codes of the Linux opener mean. */
-const LINUX_FAILURES: Readonly<Record<number, string>> = {
-  2: 'the file does not exist',
-  3: 'no program is set for this kind of file',
-};
+/** The code with which the Linux opener says that it knows no program for a file. */
+const LINUX_HAS_NO_PROGRAM = 3;
 
 /** The failure's text; empty when the system has opened it. */
 export async function openPath(os: OsFamily, path: string): Promise<string> {
@@ -20,8 +17,9 @@ export async function openPath(os: OsFamily, path: string): Promise<string> {
     await lstat(path);
     const code = await runOnItsOwn(call);
     if (code === 0) return '';
-    const reason = os === 'linux' && code !== null ? LINUX_FAILURES[code] : undefined;
-    return reason ?? `the system could not open it (${call.program}: ${code})`;
+    return os === 'linux' && code === LINUX_HAS_NO_PROGRAM
+      ? 'no program is set for this kind of file'
+      : `the system could not open it (${call.program}: ${code})`;
   } catch (error) {
     return messageOf(error);
   }
