@@ -104,6 +104,15 @@ export interface DecisionRecord {
 
 /** What the router charged for one answer of a model. */
 export interface RelayUsage {
+  /** Of the engine that asked, when it named one. */
+  readonly sessionId: string | null;
+  /** The router's name for the answer. */
+  readonly generationId: string | null;
+  /** Null while the router has not priced the answer. */
+  readonly cost: number | null;
+  readonly promptTokens: number;
+  readonly completionTokens: number;
+  /** The moment to which the charge belongs. */
   readonly at: number;
 }
 

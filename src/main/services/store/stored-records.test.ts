@@ -3,6 +3,15 @@ import { answer, chat, question } from '../../../../test/support/chat-records.ts
 import { openedStore } from '../../../../test/support/opened-store.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
 
+const CHARGE = {
+  sessionId: null,
+  generationId: null,
+  cost: null,
+  promptTokens: 1,
+  completionTokens: 1,
+  at: 1,
+};
+
 test('chats come newest first, with their sessions, work and models', () => {
   const { store } = openedStore();
   const old = chat('old', { updatedAt: 1, status: 'running' });
@@ -85,9 +94,9 @@ test('sub-agents, decisions and charges come in the order of their times', () =>
   expect(store.listDecisions(0, 9).map(({ endedAt }) => endedAt)).toEqual([4, 3]);
 
   const charges = [
-    { at: 2, cost: 1 },
-    { at: 2, cost: 3 },
-    { at: 1, cost: 2 },
+    { ...CHARGE, at: 2, cost: 1 },
+    { ...CHARGE, at: 2, cost: 3 },
+    { ...CHARGE, at: 1, cost: 2 },
   ];
   for (const charge of charges) store.addUsage('chat', charge);
   expect(store.listUsage('chat')).toEqual([charges[2], charges[0], charges[1]]);
@@ -101,7 +110,7 @@ test('a removed chat leaves nothing behind, a deleted one only what it had to se
     store.putMessage(id, question('a', 'text'));
     store.putSubagent(id, { id: 'agent', startedAt: 1 });
     store.putDecision({ id: `of ${id}`, chatId: id, endedAt: 1 });
-    store.addUsage(id, { at: 1 });
+    store.addUsage(id, CHARGE);
   }
   store.removeChat('gone');
   store.removeChat('unknown');
