@@ -6,10 +6,19 @@ import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
+import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { start } from './benchmarks/start.ts';
 import { buildPages } from './build.ts';
 
-const benchmarks: readonly Benchmark[] = [start, roundTrip, upload, searchFrequent, searchRare];
+const benchmarks: readonly Benchmark[] = [
+  start,
+  roundTrip,
+  upload,
+  searchFrequent,
+  searchRare,
+  relayedFirstToken,
+  relayedStream,
+];
 
 await buildPages();
 const virtual = await startVirtualDisplay();

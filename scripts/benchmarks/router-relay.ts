@@ -1,0 +1,73 @@
+import { once } from 'node:events';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import { startRouterRelay } from '../../src/main/services/router-relay/router-relay.ts';
+import { SANDBOX_KEY_PREFIX } from '../../src/shared/build-settings.ts';
+import { type Benchmark, type Sample, timeOf } from './benchmark.ts';
+
+const HOST = '127.0.0.1';
+const PIECES_A_SECOND = 2000;
+const PIECE = `data: ${JSON.stringify({ id: 'gen', choices: [{ delta: { content: 'word ' } }] })}\n\n`;
+
+/** What the user waits for after every message. */
+export const relayedFirstToken: Benchmark = {
+  name: 'first piece of a completion through the relay',
+  reference: 'the same straight from the router',
+  measure: () => compare({ runs: 200, pieces: 1 }),
+};
+
+export const relayedStream: Benchmark = {
+  name: 'completion of 2,000 pieces a second through the relay',
+  reference: 'the same straight from the router',
+  measure: () => compare({ runs: 5, pieces: PIECES_A_SECOND }),
+};
+
+interface Comparison {
+  readonly runs: number;
+  readonly pieces: number;
+}
+
+async function compare({ runs, pieces }: Comparison): Promise<readonly Sample[]> {
+  const router = createServer((request, response) => {
+    request.resume().once('end', () => void stream(response, pieces));
+  });
+  router.listen(0, HOST);
+  await once(router, 'listening');
+  const origin = `http://${HOST}:${(router.address() as AddressInfo).port}`;
+  const target = () => ({ origin, key: 'key' });
+  const relay = await startRouterRelay({ host: HOST, target, onUsage: () => {} });
+  const key = `${SANDBOX_KEY_PREFIX}${relay.issue()}`;
+  const samples: Sample[] = [];
+  for (let run = 0; run < runs; run += 1) {
+    const ours = await timeOf(() => complete(`http://${HOST}:${relay.port}`, key));
+    samples.push({ ours, reference: await timeOf(() => complete(origin, key)) });
+  }
+  await relay.close();
+  router.close();
+  router.closeAllConnections();
+  return samples;
+}
+
+async function complete(address: string, key: string): Promise<void> {
+  const answer = await fetch(`${address}/v1/chat/completions`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${key}` },
+    body: JSON.stringify({
+      stream: true,
+      messages: [{ role: 'user', content: 'x'.repeat(50_000) }],
+    }),
+  });
+  await answer.text();
+}
+
+/** Each piece is written by itself; a late timer is made up for. */
+async function stream(response: ServerResponse, pieces: number): Promise<void> {
+  const begin = performance.now();
+  for (let sent = 0; ; await pause(1)) {
+    const due = 1 + ((performance.now() - begin) / 1000) * PIECES_A_SECOND;
+    for (; sent < Math.min(due, pieces); sent += 1) response.write(PIECE);
+    if (sent === pieces) break;
+  }
+  response.end('data: {"id":"gen","usage":{"prompt_tokens":1}}\n\ndata: [DONE]\n\n');
+}
