@@ -2,6 +2,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { desktopBridge } from '../infrastructure/desktop-bridge.ts';
 import './tokens.css';
+import './base.css';
 import './frame/window-frame.css';
 import { TitleBar } from './frame/title-bar.tsx';
 import { StartPage } from './start/start-page.tsx';
