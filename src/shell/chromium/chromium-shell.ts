@@ -54,7 +54,7 @@ export class ChromiumShell implements DesktopShell {
   readonly channels = new Channels();
   readonly #options: ChromiumShellOptions;
   readonly #schemes = new OwnSchemes();
-  readonly #dialogs = new Dialogs(this.os, () => this.standardFolder('documents'));
+  readonly #dialogs: Dialogs;
   #dataFolder: string;
   #unseen = false;
   #held: HeldFolder | null = null;
@@ -64,6 +64,11 @@ export class ChromiumShell implements DesktopShell {
   constructor(options: ChromiumShellOptions) {
     this.#options = options;
     this.packaged = options.packaged;
+    this.#dialogs = new Dialogs({
+      os: this.os,
+      title: options.applicationName,
+      folder: () => this.standardFolder('documents'),
+    });
     this.#dataFolder = dataFolder({ ...this.#places, name: options.applicationName });
   }
 

@@ -29,6 +29,10 @@ afterAll(() => display.stop());
 beforeEach(() => vi.stubEnv('DISPLAY', display.display));
 afterEach(() => vi.unstubAllEnvs());
 
+function dialogsIn(folder: string): Dialogs {
+  return new Dialogs({ os: 'linux', title: TITLE, folder: () => folder });
+}
+
 /** Presses the keys in the dialog as soon as it is there. */
 async function press(...keys: readonly string[]): Promise<void> {
   const window = await screen.window(TITLE);
@@ -42,7 +46,7 @@ test.each<readonly [string, Partial<MessageBoxOptions>, readonly string[], numbe
   ['Enter cancels where that is the default', { defaultButton: 2 }, ['Return'], 2],
   ['one button is enough', { buttons: ['_'], cancelButton: 0 }, ['Return'], 0],
 ])('%s', async (_, changes, keys, button) => {
-  const dialogs = new Dialogs('linux', () => '/');
+  const dialogs = dialogsIn('/');
   const [pressed] = await Promise.all([dialogs.messageBox({ ...BOX, ...changes }), press(...keys)]);
   expect(pressed).toBe(button);
 });
@@ -52,7 +56,7 @@ test('files with any name are chosen, and only those of the wanted kind', async 
   const names = ['--title | a.PNG', '<b>\n новый.png'];
   for (const name of [...names, 'other.txt']) writeFileSync(join(folder, name), '');
   const [chosen] = await Promise.all([
-    new Dialogs('linux', () => folder).openDialog({
+    dialogsIn(folder).openDialog({
       title: TITLE,
       select: 'files',
       several: true,
@@ -67,7 +71,7 @@ test('a folder is chosen where the dialog begins', async () => {
   const folder = join(temporaryFolder(), 'inner');
   mkdirSync(folder);
   const [chosen] = await Promise.all([
-    new Dialogs('linux', () => '/').openDialog({
+    dialogsIn('/').openDialog({
       title: TITLE,
       select: 'folders',
       defaultPath: folder,
@@ -79,8 +83,8 @@ test('a folder is chosen where the dialog begins', async () => {
 
 test('a file is saved under the given name, and over another one only when the user agrees', async () => {
   const folder = temporaryFolder();
-  const dialogs = new Dialogs('linux', () => folder);
-  const options = { title: TITLE, defaultPath: '--report.txt' };
+  const dialogs = dialogsIn(folder);
+  const options = { defaultPath: '--report.txt' };
   const [free] = await Promise.all([dialogs.saveDialog(options), press('Return')]);
   expect(free).toBe(join(folder, '--report.txt'));
 
@@ -98,7 +102,7 @@ test('a file is saved under the given name, and over another one only when the u
 });
 
 test('open dialogs go with the application, cancelled', async () => {
-  const dialogs = new Dialogs('linux', () => '/');
+  const dialogs = dialogsIn('/');
   const answers = Promise.all([
     dialogs.messageBox(BOX),
     dialogs.saveDialog({ title: TITLE, defaultPath: 'a' }),
@@ -114,5 +118,5 @@ test.each([
   ['without the program for it', { PATH: '/nowhere' }],
 ])('%s nothing counts as answered', async (_, env) => {
   for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value);
-  await expect(new Dialogs('linux', () => '/').messageBox(BOX)).rejects.toThrow();
+  await expect(dialogsIn('/').messageBox(BOX)).rejects.toThrow();
 });

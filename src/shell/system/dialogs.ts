@@ -20,19 +20,24 @@ export interface DialogOwner {
   readonly x11Window: number | undefined;
 }
 
+export interface DialogDefaults {
+  readonly os: OsFamily;
+  /** What file dialogs are called that have no title of their own. */
+  readonly title: string;
+  /** Where names without a folder belong, and dialogs without a path begin. */
+  readonly folder: () => string;
+}
+
 /** No path holds it: two slashes never follow each other in one. */
 const BETWEEN_PATHS = '//:';
 
 export class Dialogs {
-  readonly #os: OsFamily;
-  readonly #folder: () => string;
+  readonly #defaults: DialogDefaults;
   readonly #open = new Set<AbortController>();
   #closed = false;
 
-  /** Names without a folder, and dialogs without a path, mean the given one. */
-  constructor(os: OsFamily, folder: () => string) {
-    this.#os = os;
-    this.#folder = folder;
+  constructor(defaults: DialogDefaults) {
+    this.#defaults = defaults;
   }
 
   /** Ends all dialogs as if the user had cancelled them; from now on none opens. */
@@ -67,16 +72,20 @@ export class Dialogs {
 
   async #choosePaths(
     type: readonly string[],
-    { title, defaultPath = '', filters = [] }: Omit<OpenDialogOptions, 'select'>,
+    {
+      title = this.#defaults.title,
+      defaultPath = '',
+      filters = [],
+    }: Omit<OpenDialogOptions, 'select'>,
     owner: DialogOwner | undefined,
   ): Promise<readonly string[]> {
-    const start = resolve(this.#folder(), defaultPath);
+    const start = resolve(this.#defaults.folder(), defaultPath);
     const args = [
       '--file-selection',
       ...type,
       `--separator=${BETWEEN_PATHS}`,
       `--filename=${(await isFolder(start)) ? join(start, '/') : start}`,
-      ...(title ? [`--title=${title}`] : []),
+      `--title=${title}`,
       ...filters.map(filterOption),
     ];
     const end = await this.#ask(args, owner);
@@ -88,7 +97,8 @@ export class Dialogs {
 
   /** Nothing when the dialog went with its owner or with the application. */
   async #ask(args: readonly string[], owner?: DialogOwner): Promise<ProgramEnd | undefined> {
-    if (this.#os !== 'linux') throw new Error(`there are no dialogs on ${this.#os} yet`);
+    const { os } = this.#defaults;
+    if (os !== 'linux') throw new Error(`there are no dialogs on ${os} yet`);
     if (this.#closed) return undefined;
     const place = owner?.x11Window === undefined ? [] : [`--attach=${owner.x11Window}`, '--modal'];
     const dialog = new AbortController();
