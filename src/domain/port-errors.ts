@@ -68,6 +68,11 @@ export function portErrorCode(error: unknown): string | undefined {
   return decodeIpcPortError(text)?.code ?? legacyPortErrorCode(text);
 }
 
+/** Whether the operation may have happened all the same: what it shows must not be taken back. */
+export function isOutcomeUnknown(error: unknown): boolean {
+  return portErrorCode(error)?.endsWith('-outcome-unknown') ?? false;
+}
+
 function unwrapped(message: string): string {
   return message.replace(IPC_ERROR_WRAPPER, '');
 }

@@ -1,6 +1,7 @@
 /** When a scheduled task runs, and what the user says of it. */
 import { isIntegerWithin } from '../shared/is-integer-within.ts';
 import { isRecord } from '../shared/is-record.ts';
+import type { ScheduledTask } from './chat-records.ts';
 import type { TaskSettings } from './task-settings.ts';
 
 /** In minutes. */
@@ -32,6 +33,12 @@ export interface ScheduledTaskInput {
   readonly schedule: ScheduleSpec;
   readonly enabled: boolean;
 }
+
+/** What windows are told of the scheduled tasks. */
+export type ScheduledEvent =
+  | { readonly type: 'reset'; readonly tasks: readonly ScheduledTask[] }
+  | { readonly type: 'updated'; readonly task: ScheduledTask }
+  | { readonly type: 'removed'; readonly id: string };
 
 export function isScheduleSpec(value: unknown): value is ScheduleSpec {
   if (!isRecord(value)) return false;

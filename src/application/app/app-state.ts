@@ -1,0 +1,97 @@
+/** Everything that a window knows of the computer it shows. Each feature adds its own slices. */
+import type { ChatNetworkRetry, ReconfiguringPhase } from '../../domain/agent-events.ts';
+import type { AuthState } from '../../domain/auth-state.ts';
+import type { ChatRecord, ScheduledTask } from '../../domain/chat-records.ts';
+import { type DecisionsSnapshot, EMPTY_DECISIONS } from '../../domain/decisions.ts';
+import type { MessageQueue } from '../../domain/message-queue.ts';
+import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
+import { OFF_REMOTE_CONTROL, type RemoteControlState } from '../../domain/remote-control.ts';
+import type { RouterCredits, RouterModel, RouterStatus } from '../../domain/router-records.ts';
+import {
+  type HostPermissions,
+  NO_HOST_PERMISSIONS,
+  type SandboxState,
+} from '../../domain/sandbox-state.ts';
+import { defaultIsolationFor, withIsolation } from '../../domain/task-defaults.ts';
+import type { TaskSettings } from '../../domain/task-settings.ts';
+import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
+import { DEFAULT_SETTINGS, type WindowSettings } from './default-settings.ts';
+import { INITIAL_UI_STATE, type UiState } from './ui-state.ts';
+
+type ByChat<Value> = Readonly<Record<string, Value>>;
+
+/** The account's other computers. */
+export interface PeersState {
+  readonly state: RemoteControlState;
+  /** The device whose screens are shown in place of this computer's. */
+  readonly selected: string | null;
+  /** The chat shown in the view "peer". */
+  readonly active: PeerChat | null;
+}
+
+export interface PeerChat {
+  readonly deviceId: string;
+  readonly chatId: string;
+}
+
+export interface AppState {
+  readonly remoteConnections: readonly RemoteConnectionInfo[];
+  readonly peers: PeersState;
+  readonly auth: AuthState;
+  readonly router: RouterStatus;
+  /** Null until the router has told it, and after signing out. */
+  readonly balance: RouterCredits | null;
+  readonly models: readonly RouterModel[];
+  readonly chats: readonly ChatRecord[];
+  readonly queues: ByChat<MessageQueue>;
+  readonly network: ByChat<ChatNetworkRetry>;
+  readonly reconfiguring: ByChat<ReconfiguringPhase>;
+  /** Null while the draft of a new task is shown. */
+  readonly activeChatId: string | null;
+  readonly draftSettings: TaskSettings;
+  readonly scheduledTasks: readonly ScheduledTask[];
+  readonly decisions: DecisionsSnapshot;
+  readonly sandbox: SandboxState;
+  readonly hostPermissions: HostPermissions;
+  readonly settings: WindowSettings;
+  readonly ui: UiState;
+}
+
+export const INITIAL_PEERS = Object.freeze<PeersState>({
+  state: OFF_REMOTE_CONTROL,
+  selected: null,
+  active: null,
+});
+
+export const INITIAL_APP_STATE = Object.freeze<AppState>({
+  remoteConnections: [],
+  peers: INITIAL_PEERS,
+  auth: { kind: 'signed-out', routerUrl: DEFAULT_ROUTER_URL },
+  router: { kind: 'online' },
+  balance: null,
+  models: [],
+  chats: [],
+  queues: {},
+  network: {},
+  reconfiguring: {},
+  activeChatId: null,
+  draftSettings: DEFAULT_SETTINGS.defaultTask,
+  scheduledTasks: [],
+  decisions: EMPTY_DECISIONS,
+  sandbox: { kind: 'idle' },
+  hostPermissions: NO_HOST_PERMISSIONS,
+  settings: DEFAULT_SETTINGS,
+  ui: INITIAL_UI_STATE,
+});
+
+/** `os` is the one on which tasks run. */
+export function initialAppState(os: string): AppState {
+  const { settings } = INITIAL_APP_STATE;
+  // One object for both: start-up tells by it whether the user has touched the draft.
+  const task = withIsolation(settings.defaultTask, defaultIsolationFor(os));
+  return {
+    ...INITIAL_APP_STATE,
+    draftSettings: task,
+    settings: { ...settings, defaultTask: task },
+  };
+}

@@ -1,0 +1,32 @@
+import type { AppPorts } from '../ports/app-ports.ts';
+import type { AppStore } from './app-store.ts';
+import type { WindowSettings } from './default-settings.ts';
+import type { OptimisticRunner } from './optimistic-runner.ts';
+import type { Toasts } from './toasts.ts';
+import type { UiState } from './ui-state.ts';
+
+/** The system's own way to open what does not belong into the window. */
+export interface AppShell {
+  /** Answers whether the address was opened. */
+  openExternal(url: string): Promise<boolean>;
+}
+
+/**
+ * What every feature controller is built with. The functions find their target when they are
+ * called, so that controllers may reach each other whatever the order in which they were built.
+ */
+export interface ControllerDeps {
+  readonly store: AppStore;
+  readonly optimistic: OptimisticRunner;
+  readonly ports: AppPorts;
+  readonly shell: AppShell;
+  readonly toasts: Toasts;
+  /** Whether the folders of the computer that is shown can be used. */
+  readonly localPlace: boolean;
+  patchUi(change: Partial<UiState>): void;
+  patchSettings(change: Partial<WindowSettings>): void;
+  /** Saves the settings now; fails when they could not be saved. */
+  flushSettings(): Promise<void>;
+  /** The check answers false once the user has gone elsewhere. */
+  claimNavigation(): () => boolean;
+}

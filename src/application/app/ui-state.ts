@@ -1,0 +1,53 @@
+/** What a window shows at the moment. Each screen adds the keys that it needs. */
+
+export type AppView =
+  /** The active chat, or the draft of a new task. */
+  | 'task'
+  | 'chats'
+  | 'scheduled'
+  | 'decisions'
+  | 'transcription'
+  /** A chat of another computer. */
+  | 'peer'
+  | 'project';
+
+export interface Toast {
+  readonly id: number;
+  /** What to show; for a text of the catalogue its key, for a failure its message. */
+  readonly text: string;
+  readonly kind: ToastKind;
+  /** The text of the catalogue to show, and the values of its placeholders. */
+  readonly key?: string;
+  readonly params?: ToastParams;
+  readonly errorCode?: string;
+  /** A failure: its text is found by its code and message. */
+  readonly reported?: true;
+}
+
+export type ToastKind = 'info' | 'error';
+export type ToastParams = Readonly<Record<string, string | number>>;
+
+export interface UiState {
+  readonly view: AppView;
+  /** The project shown, by its key; on another computer "peer:", its device, ":" and the name. */
+  readonly projectPath: string | null;
+  readonly settingsOpen: boolean;
+  readonly settingsSection: string;
+  readonly searchOpen: boolean;
+  /** The words that the search dialog opens with. */
+  readonly chatSearch: string;
+  /** Whether there are places to go back and forward to. */
+  readonly navigation: { readonly back: boolean; readonly forward: boolean };
+  readonly toast: Toast | null;
+}
+
+export const INITIAL_UI_STATE = Object.freeze<UiState>({
+  view: 'task',
+  projectPath: null,
+  settingsOpen: false,
+  settingsSection: 'account',
+  searchOpen: false,
+  chatSearch: '',
+  navigation: { back: false, forward: false },
+  toast: null,
+});

@@ -1,0 +1,19 @@
+/** The other devices of the account, as far as this one may see and drive them. */
+export interface RemoteDevice {
+  readonly id: string;
+  readonly name: string;
+  readonly platform: 'darwin' | 'linux' | 'win32' | 'web';
+  readonly presence: 'online' | 'busy' | 'sleeping' | 'offline';
+  /** Whether it lets others drive it. */
+  readonly hosting: boolean;
+  /** This very device. */
+  readonly self: boolean;
+}
+
+export interface RemoteControlState {
+  readonly status: 'off' | 'connecting' | 'active' | 'error';
+  readonly devices: readonly RemoteDevice[];
+  readonly error: string | null;
+}
+
+export const OFF_REMOTE_CONTROL: RemoteControlState = { status: 'off', devices: [], error: null };
