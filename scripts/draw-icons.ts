@@ -1,0 +1,166 @@
+/**
+ * `node scripts/draw-icons.ts` writes the table of icons that the pages draw, one path for each. To add an
+ * icon, name it here.
+ */
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import outlines from 'lucide-static/icon-nodes.json' with { type: 'json' };
+
+/** Our name and the outline's own; the order is the one in which people see them side by side. */
+const ICONS = {
+  cloud: 'cloud',
+  plus: 'plus',
+  bell: 'bell',
+  pointer: 'mouse-pointer-2',
+  minus: 'minus',
+  search: 'search',
+  settings: 'settings',
+  chevronDown: 'chevron-down',
+  chevronUp: 'chevron-up',
+  chevronRight: 'chevron-right',
+  chevronLeft: 'chevron-left',
+  x: 'x',
+  check: 'check',
+  folder: 'folder',
+  folderUp: 'folder-up',
+  server: 'server',
+  folderOpen: 'folder-open',
+  shield: 'shield',
+  shieldCheck: 'shield-check',
+  shieldOff: 'shield-off',
+  globe: 'globe',
+  wrench: 'wrench',
+  hand: 'hand',
+  quote: 'quote',
+  sparkles: 'sparkles',
+  paperclip: 'paperclip',
+  arrowUp: 'arrow-up',
+  arrowLeft: 'arrow-left',
+  arrowRight: 'arrow-right',
+  stop: 'circle-stop',
+  star: 'star',
+  pin: 'pin',
+  more: 'ellipsis',
+  trash: 'trash',
+  copy: 'copy',
+  pencil: 'pencil',
+  square: 'square',
+  type: 'type',
+  file: 'file',
+  fileText: 'file-text',
+  table: 'table',
+  image: 'image',
+  terminal: 'terminal',
+  eye: 'eye',
+  monitor: 'monitor',
+  power: 'power',
+  link: 'link',
+  play: 'play',
+  alertTriangle: 'triangle-exclamation-point',
+  alertCircle: 'circle-exclamation-point',
+  mic: 'mic',
+  info: 'info',
+  externalLink: 'external-link',
+  lock: 'lock',
+  user: 'user',
+  users: 'users',
+  sidebar: 'panel-left',
+  panelRight: 'panel-right',
+  refresh: 'refresh-cw',
+  rotateCw: 'rotate-cw',
+  undo: 'undo-2',
+  redo: 'redo-2',
+  clock: 'clock',
+  circleCheck: 'circle-check',
+  circleX: 'circle-x',
+  circle: 'circle',
+  zap: 'zap',
+  gitBranch: 'git-branch',
+  expand: 'maximize-2',
+  collapse: 'minimize-2',
+  chart: 'chart-column',
+  coins: 'coins',
+  layers: 'layers',
+  wifi: 'wifi',
+  wifiOff: 'wifi-off',
+  download: 'download',
+  skill: 'graduation-cap',
+  book: 'book-open',
+  bot: 'bot',
+  cpu: 'cpu',
+  box: 'box',
+  list: 'list',
+  split: 'split',
+  send: 'send',
+  moon: 'moon',
+  sun: 'sun',
+  laptop: 'laptop',
+  plug: 'plug',
+  keyboard: 'keyboard',
+  logOut: 'log-out',
+  grid: 'layout-grid',
+  wave: 'audio-lines',
+  pause: 'pause',
+  rewind: 'rewind',
+  forward: 'fast-forward',
+  skipBack: 'skip-back',
+  skipForward: 'skip-forward',
+  upload: 'upload',
+  volume: 'volume-2',
+  tab: 'app-window',
+  arrowDown: 'arrow-down',
+  messageSquare: 'message-square',
+  dotsVertical: 'ellipsis-vertical',
+} as const;
+
+type Shape = readonly [tag: string, attributes: Readonly<Record<string, string>>];
+
+const table = Object.entries(ICONS)
+  .map(([name, outline]) => `  ${name}: '${pathOf(outline)}',\n`)
+  .join('');
+writeFileSync(
+  join(import.meta.dirname, '../ui/kit/icon-paths.ts'),
+  `/**
+ * Outlines in a box of 24 by 24, drawn by \`node scripts/draw-icons.ts\`: change them there.
+ * Lucide icons, ISC License, © Lucide Icons and Contributors; in part © Cole Bemis, MIT License.
+ */
+export const ICON_PATHS = {
+${table}} as const;
+
+export type IconName = keyof typeof ICON_PATHS;
+`,
+);
+
+function pathOf(outline: string): string {
+  const shapes = (outlines as unknown as Record<string, readonly Shape[]>)[outline];
+  if (!shapes) throw new Error(`there is no outline "${outline}"`);
+  return shapes.map(outlineOf).join('');
+}
+
+function outlineOf([tag, attributes]: Shape): string {
+  const at = (name: string) => Number(attributes[name] ?? 0);
+  if (tag === 'path') return startingAbsolute(attributes.d ?? '');
+  if (tag === 'circle') {
+    const r = at('r');
+    return `M${at('cx') - r} ${at('cy')}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0`;
+  }
+  if (tag === 'line') return `M${at('x1')} ${at('y1')}L${at('x2')} ${at('y2')}`;
+  if (tag === 'rect') {
+    const [r, width, height] = [at('rx'), at('width'), at('height')];
+    const corner = (x: number, y: number) => `a${r} ${r} 0 0 1 ${x} ${y}`;
+    return (
+      `M${at('x') + r} ${at('y')}h${width - 2 * r}${corner(r, r)}v${height - 2 * r}${corner(-r, r)}` +
+      `h${2 * r - width}${corner(-r, -r)}v${2 * r - height}${corner(r, -r)}z`
+    );
+  }
+  throw new Error(`no path is known for the shape "${tag}"`);
+}
+
+/** A path that begins relative would otherwise continue from the end of the one before it. */
+function startingAbsolute(path: string): string {
+  const number = '-?(?:\\d+\\.?\\d*|\\.\\d+)';
+  const [all, x, y] = path.match(new RegExp(`^m\\s*(${number})[\\s,]*(${number})`)) ?? [''];
+  if (all === '') return path;
+  const rest = path.slice(all.length).trimStart();
+  return `M${x} ${y}${/^[-\d.]/.test(rest) ? 'l' : ''}${rest}`;
+}

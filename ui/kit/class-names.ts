@@ -1,0 +1,3 @@
+export function classNames(...values: readonly (string | false | null | undefined)[]): string {
+  return values.filter(Boolean).join(' ');
+}

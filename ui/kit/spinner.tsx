@@ -1,0 +1,12 @@
+import './spinner.css';
+
+interface SpinnerProps {
+  readonly size?: number;
+  /** Without one it is decoration beside a text. */
+  readonly label?: string | undefined;
+}
+
+export function Spinner({ size = 14, label }: SpinnerProps) {
+  const meaning = label ? { role: 'status', 'aria-label': label } : { 'aria-hidden': true };
+  return <span className="spinner" style={{ width: size, height: size }} {...meaning} />;
+}

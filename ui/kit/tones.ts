@@ -1,0 +1,2 @@
+/** A tone names a role, not a colour. */
+export type Tone = 'neutral' | 'info' | 'accent' | 'ok' | 'warn' | 'err';
