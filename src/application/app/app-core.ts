@@ -1,0 +1,122 @@
+/**
+ * The application of one computer as a window shows it: its state, and the controllers that change
+ * it. A new feature brings its controller as one more member here, built over the same `deps`.
+ */
+import { AuthController, type WebSession } from '../account/auth-controller.ts';
+import type { AppPorts } from '../ports/app-ports.ts';
+import type { Capabilities } from '../ports/capabilities.ts';
+import { SettingsController } from '../settings/settings-controller.ts';
+import { type AppState, INITIAL_APP_STATE } from './app-state.ts';
+import { AppStore } from './app-store.ts';
+import type { AppShell, ControllerDeps } from './controller-deps.ts';
+import { type NavigationEntry, NavigationHistory } from './navigation-history.ts';
+import { OptimisticRunner } from './optimistic-runner.ts';
+import { PortEventRouter } from './port-event-router.ts';
+import { startApp } from './start-app.ts';
+import { Toasts } from './toasts.ts';
+import type { UiState } from './ui-state.ts';
+
+export interface AppCoreOptions {
+  readonly capabilities: Capabilities;
+  readonly version: string;
+  readonly initialState?: AppState;
+  /** How a page in a browser signs in and out at its host. */
+  readonly webSession?: WebSession;
+}
+
+export class AppCore {
+  readonly ports: AppPorts;
+  readonly shell: AppShell;
+  readonly capabilities: Capabilities;
+  readonly version: string;
+  readonly store: AppStore;
+  readonly optimistic: OptimisticRunner;
+  readonly toasts: Toasts;
+  readonly auth: AuthController;
+  readonly settings: SettingsController;
+  readonly navigation: NavigationHistory;
+  readonly #events: PortEventRouter;
+  #disposed = false;
+
+  /** Loads nothing yet: that is what `start` does. */
+  constructor(ports: AppPorts, shell: AppShell, options: AppCoreOptions) {
+    this.ports = ports;
+    this.shell = shell;
+    this.capabilities = options.capabilities;
+    this.version = options.version;
+    this.store = new AppStore(options.initialState ?? INITIAL_APP_STATE);
+    this.optimistic = new OptimisticRunner(this.store);
+    this.toasts = new Toasts(this.store);
+    const deps = this.#controllerDeps();
+    this.auth = new AuthController(deps, options.webSession);
+    this.settings = new SettingsController(deps);
+    this.#events = new PortEventRouter(deps);
+    this.navigation = new NavigationHistory(this.store, entry => this.#goTo(entry));
+    this.navigation.start();
+  }
+
+  get disposed(): boolean {
+    return this.#disposed;
+  }
+
+  start(): Promise<void> {
+    const { store, ports, toasts, settings } = this;
+    return startApp({
+      store,
+      ports,
+      toasts,
+      settings,
+      events: this.#events,
+      disposed: () => this.#disposed,
+    });
+  }
+
+  patchUi(change: Partial<UiState>): void {
+    this.store.patch(({ ui }) => ({ ui: { ...ui, ...change } }));
+  }
+
+  openSettings(settingsSection = 'account'): void {
+    this.patchUi({ settingsOpen: true, settingsSection });
+  }
+
+  closeSettings(): void {
+    this.patchUi({ settingsOpen: false });
+  }
+
+  /** In the reverse order of use: the store is last, as every other step may still write to it. */
+  dispose(): void {
+    if (this.#disposed) return;
+    this.auth.dispose();
+    this.#disposed = true;
+    this.optimistic.dispose();
+    this.navigation.dispose();
+    this.#events.stop();
+    this.settings.dispose();
+    this.toasts.dispose();
+    this.store.dispose();
+  }
+
+  #controllerDeps(): ControllerDeps {
+    return {
+      store: this.store,
+      optimistic: this.optimistic,
+      ports: this.ports,
+      shell: this.shell,
+      toasts: this.toasts,
+      localPlace: this.capabilities.localPlace,
+      patchUi: change => this.patchUi(change),
+      patchSettings: change => this.settings.patchSettings(change),
+      flushSettings: () => this.settings.flushSettings({ throwOnError: true }),
+      claimNavigation: () => this.navigation.claim(),
+    };
+  }
+
+  /** Shows a place again, for back and forward. */
+  #goTo({ view, projectPath, chatId, peer }: NavigationEntry): void {
+    this.store.patch(({ ui, peers, activeChatId }) => ({
+      activeChatId: view === 'task' ? chatId : activeChatId,
+      peers: { ...peers, active: peer },
+      ui: { ...ui, view, projectPath },
+    }));
+  }
+}

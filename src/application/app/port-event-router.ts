@@ -1,0 +1,122 @@
+/**
+ * Brings what the main process tells into the store. While the window starts it also remembers
+ * what was told, because the answers of the first reads may be older.
+ */
+import type { AgentEvent } from '../../domain/agent-events.ts';
+import type { AuthState } from '../../domain/auth-state.ts';
+import type { ChatRecord, ScheduledTask } from '../../domain/chat-records.ts';
+import type { ScheduledEvent } from '../../domain/scheduled.ts';
+import type { AppState } from './app-state.ts';
+import type { ControllerDeps } from './controller-deps.ts';
+import { afterAgentEvent, afterScheduledEvent } from './event-changes.ts';
+import { applyRecordChanges } from './record-changes.ts';
+
+/** Lists that the main process answers when asked and tells anew by events. */
+type ToldList = 'remoteConnections' | 'models' | 'chats' | 'scheduledTasks' | 'decisions';
+
+/** Null for what could not be read. */
+export type FirstReads = {
+  readonly [Slice in ToldList | 'queues' | 'hostPermissions']: AppState[Slice] | null;
+};
+
+export class PortEventRouter {
+  readonly #core: Pick<ControllerDeps, 'ports' | 'store'>;
+  #unsubscribe: readonly (() => void)[] = [];
+  #collecting = false;
+  readonly #heard = new Set<ToldList>();
+  /** Null for those that were removed. */
+  readonly #changedChats = new Map<string, ChatRecord | null>();
+  readonly #changedTasks = new Map<string, ScheduledTask | null>();
+
+  constructor(core: Pick<ControllerDeps, 'ports' | 'store'>) {
+    this.#core = core;
+  }
+
+  subscribe(): void {
+    const { ports, store } = this.#core;
+    this.#collecting = true;
+    this.#unsubscribe = [
+      ports.remote.subscribe(connections => this.#replace('remoteConnections', connections)),
+      ports.auth.subscribe(state => this.#onAuth(state)),
+      ports.catalog.subscribe(models => this.#replace('models', models)),
+      ports.balance.subscribe(({ balance, router }) => store.patch({ balance, router })),
+      ports.sandbox.subscribe(sandbox => store.patch({ sandbox })),
+      ports.agent.subscribe(event => this.#onAgent(event)),
+      ports.scheduled.subscribe(event => this.#onScheduled(event)),
+      ports.decisions.subscribe(decisions => this.#replace('decisions', decisions)),
+    ];
+  }
+
+  /** What the first reads make of the state: whatever an event told meanwhile is newer. */
+  initialState(read: FirstReads, state: AppState): Pick<AppState, keyof FirstReads> {
+    const newer = <List extends ToldList>(list: List) =>
+      this.#heard.has(list) ? null : read[list];
+    const chats = newer('chats');
+    const tasks = newer('scheduledTasks');
+    return {
+      remoteConnections: newer('remoteConnections') ?? state.remoteConnections,
+      models: newer('models') ?? state.models,
+      chats: chats ? applyRecordChanges(chats, this.#changedChats) : state.chats,
+      scheduledTasks: tasks ? applyRecordChanges(tasks, this.#changedTasks) : state.scheduledTasks,
+      decisions: newer('decisions') ?? state.decisions,
+      queues: this.#withoutRemovedChats({ ...read.queues, ...state.queues }),
+      hostPermissions: read.hostPermissions ?? state.hostPermissions,
+    };
+  }
+
+  /** The first reads are in the store: from here on nothing has to be remembered. */
+  settled(): void {
+    this.#collecting = false;
+    this.#heard.clear();
+    this.#changedChats.clear();
+    this.#changedTasks.clear();
+  }
+
+  stop(): void {
+    for (const unsubscribe of this.#unsubscribe) unsubscribe();
+    this.#unsubscribe = [];
+    this.settled();
+  }
+
+  #replace<List extends ToldList>(list: List, value: AppState[List]): void {
+    this.#hear(list);
+    this.#core.store.patch({ [list]: value });
+  }
+
+  #hear(list: ToldList): void {
+    if (this.#collecting) this.#heard.add(list);
+  }
+
+  #onAuth(auth: AuthState): void {
+    const { ports, store } = this.#core;
+    const signedIn = auth.kind === 'signed-in';
+    store.patch(signedIn ? { auth } : { auth, balance: null });
+    // A balance that cannot be had now comes with a later event.
+    if (signedIn) ports.balance.refresh().catch(() => {});
+  }
+
+  #onAgent(event: AgentEvent): void {
+    if (event.type === 'chats.reset') this.#hear('chats');
+    if (this.#collecting && event.type === 'chat.updated') {
+      this.#changedChats.set(event.chat.id, event.chat);
+    }
+    if (this.#collecting && event.type === 'chat.removed') {
+      this.#changedChats.set(event.chatId, null);
+    }
+    this.#core.store.patch(state => afterAgentEvent(event, state));
+  }
+
+  #onScheduled(event: ScheduledEvent): void {
+    if (event.type === 'reset') this.#hear('scheduledTasks');
+    if (this.#collecting && event.type === 'updated') {
+      this.#changedTasks.set(event.task.id, event.task);
+    }
+    if (this.#collecting && event.type === 'removed') this.#changedTasks.set(event.id, null);
+    this.#core.store.patch(state => afterScheduledEvent(event, state));
+  }
+
+  #withoutRemovedChats(queues: AppState['queues']): AppState['queues'] {
+    const entries = Object.entries(queues);
+    return Object.fromEntries(entries.filter(([id]) => this.#changedChats.get(id) !== null));
+  }
+}

@@ -1,0 +1,91 @@
+/** Fills the store when a window opens. The screens may already be in use while it runs. */
+import { portErrorCode } from '../../domain/port-errors.ts';
+import type { SettingsController } from '../settings/settings-controller.ts';
+import { mergeSettings } from '../settings-merge.ts';
+import type { AppState } from './app-state.ts';
+import type { ControllerDeps } from './controller-deps.ts';
+import { stepDetailsMode, type WindowSettings } from './default-settings.ts';
+import type { FirstReads, PortEventRouter } from './port-event-router.ts';
+
+export interface StartDeps extends Pick<ControllerDeps, 'ports' | 'store' | 'toasts'> {
+  readonly events: PortEventRouter;
+  readonly settings: SettingsController;
+  readonly disposed: () => boolean;
+}
+
+export async function startApp(deps: StartDeps): Promise<void> {
+  const { store, ports, toasts, events, settings, disposed } = deps;
+  if (disposed()) return;
+  const before = store.get().settings;
+  // Events first: what changes while the first reads are on their way is known by them.
+  events.subscribe();
+  const loaded = await toasts.guarded(ports.settings.load(), null);
+  if (disposed()) return;
+  const confirmed = { ...before, ...loaded };
+  store.patch(state => ({ settings: withUserChanges(confirmed, state.settings, before) }));
+  const read = await readLists(deps);
+  if (disposed()) return;
+  store.patch(state => ({
+    ...currentStates(deps),
+    ...events.initialState(read, state),
+    draftSettings: initialDraft(state, before),
+  }));
+  events.settled();
+  settings.persist(confirmed);
+}
+
+/** The user may have changed settings already: those changes stay, and are saved later. */
+function withUserChanges(
+  confirmed: WindowSettings,
+  shown: WindowSettings,
+  before: WindowSettings,
+): WindowSettings {
+  const stepDetails = stepDetailsMode(confirmed.stepDetails);
+  return mergeSettings({ ...confirmed, stepDetails }, shown, before, true);
+}
+
+/** A draft that nobody has touched follows the default task. */
+function initialDraft({ draftSettings, settings }: AppState, before: WindowSettings) {
+  return draftSettings === before.defaultTask
+    ? { ...settings.defaultTask, projectId: null }
+    : draftSettings;
+}
+
+/** What the port client always knows, with every event in it. */
+function currentStates({ ports }: StartDeps) {
+  const { balance, router } = ports.balance.snapshot();
+  return { auth: ports.auth.state(), sandbox: ports.sandbox.state(), balance, router };
+}
+
+async function readLists({ ports, toasts }: StartDeps): Promise<FirstReads> {
+  const unread = () => null;
+  const [models, chats, queues, scheduledTasks, decisions, remoteConnections, hostPermissions] =
+    await Promise.all([
+      toasts.guarded(ports.catalog.list(), null),
+      toasts.guarded(ifOffered(ports.agent.listChats()), null),
+      ports.agent.queues().catch(unread),
+      ports.scheduled.list().catch(unread),
+      ports.decisions.snapshot().catch(unread),
+      ports.remote.list().catch(unread),
+      ports.sandbox.hostPermissions().catch(unread),
+    ]);
+  return {
+    models,
+    chats,
+    queues,
+    scheduledTasks,
+    decisions,
+    remoteConnections,
+    hostPermissions,
+  };
+}
+
+/** Where chats are not offered yet, the user needs no word about it at every start. */
+async function ifOffered<Value>(reading: Promise<Value>): Promise<Value | null> {
+  try {
+    return await reading;
+  } catch (error) {
+    if (portErrorCode(error) === 'unknown-port-method') return null;
+    throw error;
+  }
+}
