@@ -17,3 +17,9 @@ export interface RemoteControlState {
 }
 
 export const OFF_REMOTE_CONTROL: RemoteControlState = { status: 'off', devices: [], error: null };
+
+/** What windows are told of the other devices. */
+export type RemoteControlEvent =
+  | { readonly type: 'state'; readonly state: RemoteControlState }
+  /** Events of that device were lost: whoever shows it reads its state anew. */
+  | { readonly type: 'port-resync'; readonly deviceId: string };

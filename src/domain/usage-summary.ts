@@ -25,6 +25,14 @@ export interface UsageSummary extends Spent {
   readonly top: readonly ChatUsage[];
 }
 
+/** What the router charged for this computer, in the account's currency. */
+export interface DeviceUsage {
+  readonly today: number;
+  readonly week: number;
+  readonly month: number;
+  readonly total: number;
+}
+
 interface ModelUsage extends Spent {
   readonly modelId: string;
   /** Of the whole cost, or of all tokens where nothing has a price. */

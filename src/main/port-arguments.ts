@@ -2,6 +2,8 @@
  * What each port method takes: one parser for each argument, in order. The types of the handlers
  * follow from this table, so neither can miss the other.
  */
+
+import type { PortAnswerOf, PortArgumentsOf } from '../domain/port-contract.ts';
 import { MAX_EDIT_BYTES } from '../domain/preview-kind.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
 import { fail, httpsUrl } from './ipc-validate.ts';
@@ -23,6 +25,17 @@ export type ArgumentTable = {
   readonly [Family in PortFamilyName]?: {
     readonly [Method in PortMethodOf<Family>]?: readonly ArgumentParser<unknown>[];
   };
+};
+
+/** One parser for each argument that callers may give by the contract. */
+type ContractedParsers = {
+  readonly [Family in PortFamilyName]?: {
+    readonly [Method in PortMethodOf<Family>]?: ParsersOf<PortArgumentsOf<Family, Method>>;
+  };
+};
+
+type ParsersOf<Arguments extends readonly unknown[]> = {
+  readonly [Index in keyof Arguments]-?: ArgumentParser<Arguments[Index] | undefined>;
 };
 
 export const PORT_ARGUMENTS = {
@@ -83,13 +96,13 @@ export const PORT_ARGUMENTS = {
     summary: [usageRange, utcOffset],
     device: [],
   },
-} as const satisfies ArgumentTable;
+} as const satisfies ContractedParsers;
 
 type PortArguments = typeof PORT_ARGUMENTS;
 
 /** Takes the values that the method's parsers give. */
-type HandlerOf<Parsers> = Parsers extends readonly unknown[]
-  ? (...args: ParsedBy<Parsers>) => Promise<unknown>
+type HandlerOf<Parsers, Answer> = Parsers extends readonly unknown[]
+  ? (...args: ParsedBy<Parsers>) => Promise<Answer>
   : never;
 
 type ParsedBy<Parsers extends readonly unknown[]> = {
@@ -101,7 +114,8 @@ type ParsedBy<Parsers extends readonly unknown[]> = {
 /** The handlers of one family: one for each of its methods in the table, under its full name. */
 export type PortHandlers<Family extends keyof PortArguments> = {
   readonly [Method in keyof PortArguments[Family] & string as `${Family}.${Method}`]: HandlerOf<
-    PortArguments[Family][Method]
+    PortArguments[Family][Method],
+    PortAnswerOf<Family, Method>
   >;
 };
 

@@ -1,6 +1,6 @@
 /** Lets the windows, the models and the credits follow the sign-in. */
 import type { AuthState } from '../../../domain/auth-state.ts';
-import type { PortEvent } from '../../../shared/ipc.ts';
+import type { StreamEvent } from '../../../domain/port-events.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { AuthService } from '../../services/account/auth-service.ts';
 import { log } from '../../services/log.ts';
@@ -8,7 +8,7 @@ import type { AccountData } from './account.ts';
 
 export interface AccountEventsOptions extends AccountData {
   readonly auth: AuthService;
-  readonly send: (event: PortEvent) => void;
+  readonly send: (event: StreamEvent) => void;
   readonly closing: () => boolean;
 }
 

@@ -3,13 +3,13 @@ import { isRemoteWorkspacePath } from '../../../domain/remote-workspace-path.ts'
 import { executionTargetOf } from '../../../domain/task-settings.ts';
 import type { PortContext } from '../port-context.ts';
 
-type Route<Rest extends unknown[]> = (place: string, ...rest: Rest) => Promise<unknown>;
+type Route<Rest extends unknown[], Answer> = (place: string, ...rest: Rest) => Promise<Answer>;
 
 /** Without a `remote` handler the paths of servers are refused. */
-export function byPath<Rest extends unknown[]>(
-  local: Route<Rest>,
-  remote: Route<NoInfer<Rest>> = refuseRemotely,
-): Route<Rest> {
+export function byPath<Rest extends unknown[], Answer>(
+  local: Route<Rest, Answer>,
+  remote: Route<NoInfer<Rest>, NoInfer<Answer>> = refuseRemotely,
+): Route<Rest, Answer> {
   return (path, ...rest) => (isRemoteWorkspacePath(path) ? remote : local)(path, ...rest);
 }
 
@@ -18,7 +18,10 @@ async function refuseRemotely(): Promise<never> {
 }
 
 export function chatRoutes({ store, gates }: Pick<PortContext, 'store' | 'gates'>) {
-  return function byChat(local: Route<[]>, remote: Route<[]>): Route<[]> {
+  return function byChat<Answer>(
+    local: Route<[], Answer>,
+    remote: Route<[], NoInfer<Answer>>,
+  ): Route<[], Answer> {
     return async chatId => {
       const chat = store.getChat(chatId);
       const isRemote = chat && executionTargetOf(chat.settings).kind === 'remote';

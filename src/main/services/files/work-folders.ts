@@ -2,6 +2,7 @@
 import type { BigIntStats } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { WorkFile, WorkFolderListing } from '../../../domain/file-listings.ts';
 import { tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
 import { FileAccessError } from './file-access.ts';
@@ -12,22 +13,6 @@ const TOOL_CACHES = [...WORKSPACE_CACHE_NAMES, '.npm', '.mypy_cache', '.pytest_c
 const SKIPPED = new Set([...TOOL_CACHES, '.git']);
 const MAX_FILES = 300;
 const MAX_DEPTH = 6;
-
-export interface WorkFile {
-  readonly path: string;
-  /** Below the listed folder, with "/" between the names. */
-  readonly rel: string;
-  readonly size: number;
-  /** Milliseconds since 1970. */
-  readonly modifiedAt: number;
-}
-
-export interface WorkFolderListing {
-  readonly path: string;
-  readonly files: readonly WorkFile[];
-  /** There are more files than are listed. */
-  readonly truncated: boolean;
-}
 
 export function workFolderPath(workRoot: string, chatId: string): string {
   if (!CHAT_FOLDER.test(chatId)) throw new Error('chat id is not a folder name');

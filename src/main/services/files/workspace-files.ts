@@ -2,6 +2,7 @@
 import { constants } from 'node:fs';
 import { type FileHandle, lstat, opendir, readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
+import type { FoundFile, ListingEntry, TextRead } from '../../../domain/file-listings.ts';
 import { MAX_EDIT_BYTES } from '../../../domain/preview-kind.ts';
 import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
 import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
@@ -19,30 +20,6 @@ const SEARCH_SKIPPED = new Set([
   ...WORKSPACE_CACHE_NAMES,
   ...['.git', 'dist', 'build', 'release', '.next', 'target'],
 ]);
-
-export interface ListingEntry {
-  readonly name: string;
-  readonly path: string;
-  readonly kind: 'dir' | 'file';
-  readonly size: number;
-  /** Only on the last entry of a folder that holds more than are listed. */
-  readonly truncated?: true;
-}
-
-export interface FoundFile {
-  readonly path: string;
-  /** Below the searched folder, with "/" between the names. */
-  readonly rel: string;
-}
-
-export type TextRead =
-  | { readonly kind: 'binary'; readonly size: number }
-  | {
-      readonly kind: 'text';
-      readonly text: string;
-      readonly size: number;
-      readonly truncated: boolean;
-    };
 
 /** Folders first, then by name as the language sorts. A link counts as a file, whatever it leads to. */
 export async function listDir(folder: string, language = 'ru'): Promise<ListingEntry[]> {

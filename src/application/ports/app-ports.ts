@@ -1,0 +1,124 @@
+/**
+ * The one object through which a window calls the computer it shows and hears what happens there.
+ * Methods of families that have not landed yet fail with "unknown-port-method".
+ */
+import type { AgentEvent } from '../../domain/agent-events.ts';
+import type { AuthState } from '../../domain/auth-state.ts';
+import type { DecisionsSnapshot } from '../../domain/decisions.ts';
+import type { PickedFiles, PortClient } from '../../domain/port-contract.ts';
+import type { PreviewServer } from '../../domain/preview-server.ts';
+import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
+import type { RemoteControlEvent } from '../../domain/remote-control.ts';
+import type { BalanceSnapshot, RouterModel } from '../../domain/router-records.ts';
+import type { SandboxState } from '../../domain/sandbox-state.ts';
+import type { ScheduledEvent } from '../../domain/scheduled.ts';
+import type { SettingsDocument } from '../../domain/settings-document.ts';
+import type { UpdateState } from '../../domain/update-state.ts';
+import type { AttachmentRef } from '../../shared/attachments.ts';
+import type { Listener } from '../../shared/emitter.ts';
+
+export interface Stream<Event> {
+  /** Gives the function that ends the subscription. */
+  subscribe(listener: Listener<Event>): () => void;
+}
+
+/** What another function takes the place of, in a family that is passed on otherwise. */
+type Without<Family, Members extends keyof Family> = Omit<Family, Members>;
+
+export interface AppPorts {
+  readonly auth: AuthPort;
+  readonly catalog: CatalogPort;
+  readonly balance: BalancePort;
+  readonly agent: PortClient<'agent'> & Stream<AgentEvent>;
+  readonly sandbox: SandboxPort;
+  readonly settings: SettingsPort;
+  readonly files: FilesPort;
+  readonly workspace: WorkspacePort;
+  readonly memory: PortClient<'memory'>;
+  readonly updates: UpdatesPort;
+  readonly remoteControl: PortClient<'remoteControl'> & Stream<RemoteControlEvent>;
+  readonly transcription: PortClient<'transcription'> & Stream<unknown>;
+  readonly usage: PortClient<'usage'>;
+  readonly folders: PortClient<'folders'>;
+  readonly terminals: PortClient<'terminal'> & Stream<unknown>;
+  readonly servers: PortClient<'servers'> & Stream<PreviewServer>;
+  /** Links that pages asked to open. */
+  readonly browserLinks: Stream<string>;
+  readonly agentTabs: PortClient<'agentBrowser'> & Stream<unknown>;
+  readonly scheduled: PortClient<'scheduled'> & Stream<ScheduledEvent>;
+  readonly skills: SkillsPort;
+  /** Chats whose notification the user clicked. */
+  readonly notify: Stream<string>;
+  readonly decisions: PortClient<'decisions'> & Stream<DecisionsSnapshot>;
+  readonly onboarding: PortClient<'onboarding'>;
+  readonly remote: PortClient<'remote'> & Stream<readonly RemoteConnectionInfo[]>;
+}
+
+export interface AuthPort
+  extends Without<PortClient<'auth'>, 'state' | 'signIn' | 'signOut'>,
+    Stream<AuthState> {
+  /** The newest that is known. */
+  state(): AuthState;
+  signIn(routerUrl: string): Promise<void>;
+  signOut(): Promise<void>;
+}
+
+export interface CatalogPort
+  extends Without<PortClient<'catalog'>, 'refresh'>,
+    Stream<readonly RouterModel[]> {
+  refresh(): Promise<void>;
+}
+
+export interface BalancePort extends Stream<BalanceSnapshot> {
+  /** The newest that is known. */
+  snapshot(): BalanceSnapshot;
+  refresh(): Promise<void>;
+}
+
+export interface SandboxPort extends Without<PortClient<'sandbox'>, 'state'>, Stream<SandboxState> {
+  /** The newest that is known. */
+  state(): SandboxState;
+}
+
+export interface SettingsPort extends Without<PortClient<'settings'>, 'load' | 'save'> {
+  load(): Promise<SettingsDocument | null>;
+  /** With a baseline only what differs from it is changed. */
+  save(
+    document: SettingsDocument,
+    baseline?: SettingsDocument,
+    hostSelection?: string,
+  ): Promise<void>;
+}
+
+export interface FilesPort extends PortClient<'files'> {
+  pickFiles(imagesOnly?: boolean): Promise<readonly AttachmentRef[]>;
+  /** Only where the computer shown has a dialog that takes several files. */
+  readonly pickFilesBatch?: (imagesOnly?: boolean) => Promise<PickedFiles>;
+  /** Only where the page shows a file dialog of its own. */
+  readonly pickLocalFiles?: PickLocalFiles;
+  attachFiles(files: readonly File[]): Promise<readonly AttachmentRef[]>;
+  attachText(name: string, text: string, mediaType: string): Promise<readonly AttachmentRef[]>;
+}
+
+export type PickLocalFiles = (imagesOnly?: boolean) => Promise<readonly File[]>;
+
+export interface WorkspacePort extends PortClient<'files'>, PortClient<'git'> {
+  readonly taskChanges: PortClient<'agent'>['taskChanges'];
+  readonly taskDiff: PortClient<'agent'>['taskDiff'];
+}
+
+export interface SkillsPort extends PortClient<'skills'> {
+  importSkills(keys: readonly string[]): Promise<unknown>;
+}
+
+export interface UpdatesPort extends Stream<UpdateState> {
+  check(): Promise<UpdateCheckOutcome>;
+  readonly install: PortClient<'update'>['install'];
+  readonly setChannel: PortClient<'update'>['setChannel'];
+}
+
+export type UpdateCheckOutcome =
+  | { readonly kind: 'available'; readonly version: string }
+  | { readonly kind: 'latest' }
+  | { readonly kind: 'manual'; readonly version: string; readonly url: string }
+  | { readonly kind: 'off' };

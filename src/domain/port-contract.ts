@@ -1,0 +1,166 @@
+/**
+ * What each port method takes and answers. The main process's handlers and the pages' calls are
+ * both checked against it; a family adds its methods here when it lands.
+ */
+import type { AttachmentRef } from '../shared/attachments.ts';
+import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
+import type { AuthState } from './auth-state.ts';
+import type { ChatRecord, MessageRecord, ScheduledTask } from './chat-records.ts';
+import type { DecisionsSnapshot } from './decisions.ts';
+import type { FoundFile, ListingEntry, TextRead, WorkFolderListing } from './file-listings.ts';
+import type { MessageQueue } from './message-queue.ts';
+import type { RemoteConnectionInfo } from './remote-connections.ts';
+import type { RemoteControlState } from './remote-control.ts';
+import type { BalanceSnapshot, RouterModel } from './router-records.ts';
+import type { HostPermissions, SandboxState } from './sandbox-state.ts';
+import type { SettingsDocument, SettingsSaveBaseline } from './settings-document.ts';
+import type { TextQuery } from './text-query.ts';
+import type { UpdateState } from './update-state.ts';
+import type { DeviceUsage, UsageRange, UsageSummary } from './usage-summary.ts';
+
+interface Contract {
+  readonly agent: {
+    listChats(): readonly ChatRecord[];
+    messages(chatId: string): readonly MessageRecord[];
+    queues(): Readonly<Record<string, MessageQueue>> | null;
+  };
+  readonly auth: {
+    state(): AuthState;
+    signIn(routerUrl: string): AuthState;
+    cancelSignIn(): void;
+    reopenBrowser(): void;
+    signOut(): AuthState;
+  };
+  readonly balance: {
+    snapshot(): BalanceSnapshot;
+    refresh(): BalanceSnapshot;
+  };
+  readonly catalog: {
+    list(): readonly RouterModel[];
+    refresh(): readonly RouterModel[];
+  };
+  readonly decisions: {
+    snapshot(): DecisionsSnapshot;
+  };
+  readonly files: {
+    showInFolder(path: string): void;
+    copyFile(path: string): void;
+    /** False where nothing opened it. */
+    open(path: string): boolean;
+    workFolder(chatId: string): WorkFolderListing;
+    workFolderPath(chatId: string): string;
+    openWorkFolder(chatId: string): boolean;
+    list(path: string): readonly ListingEntry[];
+    find(path: string, query: string): readonly FoundFile[];
+    read(path: string): TextRead;
+    searchText(path: string, query: WorkspaceTextQuery): unknown;
+    replaceText(
+      path: string,
+      query: WorkspaceTextQuery,
+      replacement: string,
+      files: readonly string[],
+    ): { readonly replacements: number; readonly files: number };
+    write(path: string, text: string): void;
+    /** Where the entry is now. */
+    rename(path: string, name: string): string;
+    move(path: string, folder: string): string;
+    remove(path: string): 'trash' | 'deleted';
+    attachPath(path: string): readonly AttachmentRef[];
+    /** Where the copy was saved; null when the user chose no place. */
+    saveCopy(path: string): string | null;
+    saveText(name: string, text: string): string | null;
+    previewUrl(path: string): unknown;
+    documentPreview(path: string): unknown;
+    widgetUrl(html: string): unknown;
+  };
+  readonly folders: {
+    list(): readonly string[];
+    /** False when it was not granted. */
+    revoke(path: string): boolean;
+  };
+  readonly remote: {
+    list(): readonly RemoteConnectionInfo[];
+  };
+  readonly remoteControl: {
+    state(): RemoteControlState | null;
+    /** Has this window told what another computer tells its own windows. */
+    portEvents(deviceId: string, on: boolean): void;
+  };
+  readonly sandbox: {
+    state(): SandboxState;
+    hostPermissions(): HostPermissions;
+    pickFiles(imagesOnly?: boolean): readonly AttachmentRef[];
+    pickFilesBatch(imagesOnly?: boolean): PickedFiles;
+    /** Lets the named operation start one task without isolation. */
+    confirmHostAccess(operation?: string): boolean;
+  };
+  readonly scheduled: {
+    list(): readonly ScheduledTask[];
+  };
+  readonly settings: {
+    load(): LoadedSettings;
+    /** With a baseline only what differs from it is changed. */
+    save(document: SettingsDocument, baseline?: SettingsSaveBaseline, hostSelection?: string): void;
+    connectConnector(catalogId: string, apiKey?: string): unknown;
+    scanConnectorImports(): unknown;
+    importConnector(key: string): unknown;
+    disconnectConnector(id: string): unknown;
+  };
+  readonly update: {
+    state(): UpdateState;
+    check(): CheckedUpdate;
+  };
+  readonly usage: {
+    /** `utcOffset` is that of the window, in minutes east. */
+    summary(range: UsageRange, utcOffset: number): UsageSummary;
+    /** Null while it can't be known. */
+    device(): DeviceUsage | null;
+  };
+}
+
+export interface WorkspaceTextQuery extends TextQuery {
+  /** Globs with commas between them. */
+  readonly include: string;
+  readonly exclude: string;
+}
+
+export interface PickedFiles {
+  readonly attachments: readonly AttachmentRef[];
+  /** How many the user picked. */
+  readonly total: number;
+}
+
+export interface LoadedSettings extends SettingsDocument {
+  /** The default model is the user's own choice, though earlier versions stored it unasked. */
+  readonly explicitDefaultModel?: boolean;
+}
+
+export interface CheckedUpdate extends Partial<UpdateState> {
+  readonly version: string | null;
+  readonly downloaded: boolean;
+  /** Whether the application installs updates itself. */
+  readonly enabled: boolean;
+}
+
+type CallOf<Family extends PortFamilyName, Method> = Family extends keyof Contract
+  ? Method extends keyof Contract[Family]
+    ? Contract[Family][Method]
+    : UnknownCall
+  : UnknownCall;
+type UnknownCall = (...args: readonly unknown[]) => unknown;
+
+type Call = (...args: never[]) => unknown;
+type ArgumentsOf<Method> = Method extends Call ? Parameters<Method> : never;
+type AnswerOf<Method> = Method extends Call ? ReturnType<Method> : never;
+
+export type PortArgumentsOf<Family extends PortFamilyName, Method> = ArgumentsOf<
+  CallOf<Family, Method>
+>;
+export type PortAnswerOf<Family extends PortFamilyName, Method> = AnswerOf<CallOf<Family, Method>>;
+
+/** A family as its callers see it. Methods that have not landed take and answer anything. */
+export type PortClient<Family extends PortFamilyName> = {
+  readonly [Method in PortMethodOf<Family>]: (
+    ...args: PortArgumentsOf<Family, Method>
+  ) => Promise<PortAnswerOf<Family, Method>>;
+};
