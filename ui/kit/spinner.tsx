@@ -8,5 +8,5 @@ interface SpinnerProps {
 
 export function Spinner({ size = 14, label }: SpinnerProps) {
   const meaning = label ? { role: 'status', 'aria-label': label } : { 'aria-hidden': true };
-  return <span className="spinner" style={{ width: size, height: size }} {...meaning} />;
+  return <span className="spinner" style={{ '--icon-size': `${size}px` }} {...meaning} />;
 }
