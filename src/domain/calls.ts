@@ -6,6 +6,12 @@ export const TRANSCRIPTION_CHUNK_MAX = 1024 * 1024;
 /** The user, a voice of the other side, or another person in the user's room. */
 const SPEAKER_ID = /^(?:me|[sr]\d{1,3})$/;
 
+/** Until the user names them. Voices of the other side and of the room get a number. */
+export const DEFAULT_SPEAKER_NAMES = {
+  ru: { me: 'Вы', other: 'Собеседник', room: 'В комнате' },
+  en: { me: 'You', other: 'Speaker', room: 'In the room' },
+} as const;
+
 export function isSpeakerId(value: unknown): value is string {
   return typeof value === 'string' && SPEAKER_ID.test(value);
 }

@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest';
+import { derivedChatTitle } from '../../domain/chat-titles.ts';
+import { EN_TEXTS, RU_TEXTS, type TextKey } from './catalogue.ts';
+import { type PluralForm, pluralForm } from './language-forms.ts';
+import { shortcutLabel } from './shortcut-labels.ts';
+import { chatTitleText, toolTitleText } from './title-texts.ts';
+import { hasTextKey, makeTranslator, type TextParams, translate } from './translator.ts';
+
+const ru = makeTranslator('ru', 'linux');
+const en = makeTranslator('en', 'linux');
+
+const names = (text: string) => [...new Set(text.match(/\{[^{}]+\}/g))].sort();
+
+test('every text stands in both languages, whole and with the same placeholders', () => {
+  expect(Object.keys(EN_TEXTS)).toEqual(Object.keys(RU_TEXTS));
+  const faults = Object.entries(RU_TEXTS).filter(([key, text]) => {
+    const english = EN_TEXTS[key as TextKey];
+    const endsInBlank = key === 'transcription.askPrompt';
+    return (
+      names(text).join() !== names(english).join() ||
+      [text, english].some(
+        one =>
+          one === '' ||
+          (one !== one.trim() && !endsInBlank) ||
+          /[{}]/.test(one.replace(/\{[^{}]+\}/g, '')),
+      )
+    );
+  });
+  expect(faults).toEqual([]);
+});
+
+test('texts with variants have all that can be asked for', () => {
+  const counted = /\.(?:one|few|many)$/;
+  const missing = Object.keys(RU_TEXTS).flatMap(key => {
+    if (key.endsWith(':web')) return hasTextKey(key.slice(0, -4)) ? [] : [key.slice(0, -4)];
+    if (!counted.test(key)) return [];
+    const family = key.replace(counted, '');
+    return ['one', 'few', 'many'].map(form => `${family}.${form}`).filter(one => !hasTextKey(one));
+  });
+  expect(missing).toEqual([]);
+});
+
+test('a text falls back to Russian, and a missing one says that it is missing', () => {
+  const unknown = 'no.such.text' as TextKey;
+  expect([en(unknown), ru(unknown)]).toEqual(['Text unavailable', 'Текст недоступен']);
+  expect(translate('de', 'common.untitled')).toBe('Новая задача');
+});
+
+test('without a local place the variant for the web is shown, where there is one', () => {
+  const web = makeTranslator('en', 'linux', false);
+  expect(web('auth.expiredHint')).toBe(en('auth.expiredHint:web'));
+  expect(web('auth.expiredHint')).not.toBe(en('auth.expiredHint'));
+  expect(web('common.cancel')).toBe('Cancel');
+});
+
+test.each<[string, TextParams | undefined, string]>([
+  ['text', { source: 'A' }, 'A (копия)'],
+  ['a number', { source: 0 }, '0 (копия)'],
+  ['a value that looks like a placeholder', { source: '{source}' }, '{source} (копия)'],
+  ['only what the object itself holds', Object.create({ source: 'A' }), '{source} (копия)'],
+])('placeholders take %s', (_, params, text) => {
+  expect(ru('common.chatTitle.copy', params)).toBe(text);
+});
+
+test('counts choose the form of their language', () => {
+  const forms = (language: 'ru' | 'en', counts: readonly number[]): readonly PluralForm[] =>
+    counts.map(count => pluralForm(language, count));
+  expect(forms('ru', [1, 21, 2, 22, 5, 11, 12, 111, 0, 1.5])).toEqual(
+    'one one few few many many many many many many'.split(' '),
+  );
+  expect(forms('en', [1, 2, 0, 1.5])).toEqual(['one', 'many', 'many', 'many']);
+});
+
+test('a Mac shows its own signs for keys', () => {
+  expect(makeTranslator('en', 'darwin')('shortcuts.search')).toBe('⌘K');
+  expect(en('shortcuts.search')).toBe('Ctrl+K');
+  const labels = ['Alt+↑/↓', 'Del', 'Delete'];
+  expect(labels.map(label => shortcutLabel(label, 'darwin'))).toEqual(['⌥↑/↓', '⌦', 'Delete']);
+  expect(labels.map(label => shortcutLabel(label, 'win32'))).toEqual(labels);
+});
+
+test('titles made by the application are shown in the language of the screens', () => {
+  const fork = derivedChatTitle({ title: 'Report', titleLabel: null }, 'copy');
+  const forkOfCopy = derivedChatTitle(fork, 'fork');
+  expect(chatTitleText(en, forkOfCopy)).toBe('Report (copy) (fork)');
+  expect(chatTitleText(en, { ...forkOfCopy, title: 'Mine' })).toBe('Mine');
+  expect(chatTitleText(en, { title: 'Новая задача' })).toBe(en('common.untitled'));
+
+  const step = {
+    title: 'stored',
+    titleLabel: { code: 'browser.url.finished', value: 'a.example' },
+  };
+  expect(toolTitleText(en, step)).toBe('Opened a.example');
+  expect(toolTitleText(en, { ...step, titleLabel: { code: 'unheard.of' } })).toBe('stored');
+});

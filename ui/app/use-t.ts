@@ -1,0 +1,24 @@
+/** The words of the screens, in the language of the settings. */
+import { useCallback, useMemo } from 'react';
+import {
+  type PluralForm,
+  pluralForm,
+  uiLanguage,
+} from '../../src/application/texts/language-forms.ts';
+import { makeTranslator, type Translator } from '../../src/application/texts/translator.ts';
+import { useCapabilities, useStore } from './app-context.tsx';
+
+/** The same function until the language changes: it may stand among the dependencies of a memo. */
+export function useT(): Translator {
+  const language = useStore(state => uiLanguage(state.settings.language));
+  const { clientPlatform, localPlace } = useCapabilities();
+  return useMemo(
+    () => makeTranslator(language, clientPlatform, localPlace),
+    [language, clientPlatform, localPlace],
+  );
+}
+
+export function usePluralForm(): (count: number) => PluralForm {
+  const language = useStore(state => uiLanguage(state.settings.language));
+  return useCallback((count: number) => pluralForm(language, count), [language]);
+}
