@@ -1,16 +1,17 @@
 import { useEffect, useState } from 'react';
+import type { Translator } from '../../src/application/texts/translator.ts';
 import { APPLICATION_NAME } from '../../src/shared/build-settings.ts';
 import type { TarnApi } from '../../src/shared/ports-api.ts';
-import { text } from '../texts.ts';
 import './title-bar.css';
 
 interface TitleBarProps {
+  readonly t: Translator;
   readonly platform: TarnApi['platform'];
   readonly frame: TarnApi['window'];
 }
 
 /** The top strip of the window. Where the system draws no frame, it also holds its buttons. */
-export function TitleBar({ platform, frame }: TitleBarProps) {
+export function TitleBar({ t, platform, frame }: TitleBarProps) {
   const { maximized, focused } = useWindowState(frame);
   const names = ['title-bar', `is-${platform}`, focused ? '' : 'is-blurred'];
   return (
@@ -18,14 +19,14 @@ export function TitleBar({ platform, frame }: TitleBarProps) {
       <span>{APPLICATION_NAME}</span>
       {platform !== 'darwin' && (
         <div className="window-buttons">
-          <WindowButton label={text('window.minimize')} path="M0 5h10" press={frame.minimize} />
+          <WindowButton label={t('window.minimize')} path="M0 5h10" press={frame.minimize} />
           <WindowButton
-            label={text(maximized ? 'window.restore' : 'window.maximize')}
+            label={t(maximized ? 'window.restore' : 'window.maximize')}
             path={maximized ? 'M.5 2.5h7v7h-7zM2.5 2.5v-2h7v7h-2' : 'M.5.5h9v9h-9z'}
             press={frame.toggleMaximize}
           />
           <WindowButton
-            label={text('window.close')}
+            label={t('window.close')}
             path="M0 0l10 10M10 0L0 10"
             press={frame.close}
             closes

@@ -1,25 +1,38 @@
 import { useEffect, useState } from 'react';
+import type { Translator } from '../../src/application/texts/translator.ts';
 import type { TarnApi } from '../../src/shared/ports-api.ts';
 import emblem from '../emblem.svg';
-import { text } from '../texts.ts';
 import './start-page.css';
 
 type Readiness = 'starting' | 'ready' | 'failed';
 
+interface StartPageProps {
+  readonly t: Translator;
+  readonly tarn: TarnApi;
+}
+
 /** What a new user sees first. It says that the application stands behind the window, or not. */
-export function StartPage({ tarn }: { readonly tarn: TarnApi }) {
+export function StartPage({ t, tarn }: StartPageProps) {
   const readiness = useReadiness(tarn);
   return (
     <main className="start-page">
       <img src={emblem} alt="" />
-      <h1>{text('start.title')}</h1>
-      <p>{text('start.text')}</p>
+      <h1>{t('onboarding.welcome.eyebrow')}</h1>
+      <p>{t('onboarding.welcome.text')}</p>
       <p className={`state is-${readiness}`} role="status">
-        {text(`start.${readiness}`)}
+        {stateText(t, readiness)}
       </p>
-      <p className="version">{text('start.version', { version: tarn.version })}</p>
+      <p className="version">{`${t('settings.about.version')} ${tarn.version}`}</p>
     </main>
   );
+}
+
+function stateText(t: Translator, readiness: Readiness): string {
+  if (readiness === 'starting') return t('boot.starting');
+  if (readiness === 'failed') return `${t('boot.failedTitle')}. ${t('boot.failedHint')}`;
+  return t.language === 'ru'
+    ? 'Всё готово к работе. Задачи появятся в следующей версии.'
+    : 'Everything is up and running. Tasks come with the next version.';
 }
 
 function useReadiness(tarn: TarnApi): Readiness {
