@@ -1,7 +1,8 @@
 /** Short notices over the window, one at a time. They go by themselves. */
 import { portErrorCode, portErrorMessage } from '../../domain/port-errors.ts';
+import type { TextKey, TextParams } from '../texts/translator.ts';
 import type { AppStore } from './app-store.ts';
-import type { Toast, ToastKind, ToastParams } from './ui-state.ts';
+import type { Toast, ToastKind } from './ui-state.ts';
 
 export const TOAST_MS = 4000;
 
@@ -20,7 +21,7 @@ export class Toasts {
   }
 
   /** Shows a text of the catalogue. */
-  toastKey(key: string, kind: ToastKind = 'info', params?: ToastParams): void {
+  toastKey(key: TextKey, kind: ToastKind = 'info', params?: TextParams): void {
     this.#show({ text: key, key, kind, ...(params && { params }) });
   }
 

@@ -1,4 +1,5 @@
 /** What a window shows at the moment. Each screen adds the keys that it needs. */
+import type { TextKey, TextParams } from '../texts/translator.ts';
 
 export type AppView =
   /** The active chat, or the draft of a new task. */
@@ -17,15 +18,14 @@ export interface Toast {
   readonly text: string;
   readonly kind: ToastKind;
   /** The text of the catalogue to show, and the values of its placeholders. */
-  readonly key?: string;
-  readonly params?: ToastParams;
+  readonly key?: TextKey;
+  readonly params?: TextParams;
   readonly errorCode?: string;
   /** A failure: its text is found by its code and message. */
   readonly reported?: true;
 }
 
 export type ToastKind = 'info' | 'error';
-export type ToastParams = Readonly<Record<string, string | number>>;
 
 export interface UiState {
   readonly view: AppView;
