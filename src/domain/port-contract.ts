@@ -78,6 +78,9 @@ interface Contract {
     /** False when it was not granted. */
     revoke(path: string): boolean;
   };
+  readonly git: {
+    createBranch(folder: string, name: string, base: string | null): unknown;
+  };
   readonly remote: {
     list(): readonly RemoteConnectionInfo[];
   };
@@ -85,6 +88,9 @@ interface Contract {
     state(): RemoteControlState | null;
     /** Has this window told what another computer tells its own windows. */
     portEvents(deviceId: string, on: boolean): void;
+  };
+  readonly skills: {
+    import(keys: readonly string[]): unknown;
   };
   readonly sandbox: {
     state(): SandboxState;
@@ -97,17 +103,28 @@ interface Contract {
   readonly scheduled: {
     list(): readonly ScheduledTask[];
   };
+  readonly servers: {
+    logs(chatId: string, name: string, lines: number): unknown;
+  };
   readonly settings: {
-    load(): LoadedSettings;
+    load(): LoadedSettings | null;
     /** With a baseline only what differs from it is changed. */
-    save(document: SettingsDocument, baseline?: SettingsSaveBaseline, hostSelection?: string): void;
+    save(
+      document: SettingsDocument,
+      baseline?: SettingsSaveBaseline | undefined,
+      hostSelection?: string,
+    ): void;
     connectConnector(catalogId: string, apiKey?: string): unknown;
     scanConnectorImports(): unknown;
     importConnector(key: string): unknown;
     disconnectConnector(id: string): unknown;
   };
+  readonly transcription: {
+    startRecording(source: unknown, kind?: unknown): unknown;
+    summarize(callId: string, choice?: unknown): unknown;
+  };
   readonly update: {
-    state(): UpdateState;
+    state(): UpdateState | null;
     check(): CheckedUpdate;
   };
   readonly usage: {

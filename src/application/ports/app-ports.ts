@@ -102,7 +102,11 @@ export interface FilesPort extends PortClient<'files'> {
 
 export type PickLocalFiles = (imagesOnly?: boolean) => Promise<readonly File[]>;
 
-export interface WorkspacePort extends PortClient<'files'>, PortClient<'git'> {
+export interface WorkspacePort
+  extends PortClient<'files'>,
+    Without<PortClient<'git'>, 'createBranch'> {
+  /** Without a base the branch starts where the folder is. */
+  createBranch(folder: string, name: string, base?: string | null): Promise<unknown>;
   readonly taskChanges: PortClient<'agent'>['taskChanges'];
   readonly taskDiff: PortClient<'agent'>['taskDiff'];
 }

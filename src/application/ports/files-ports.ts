@@ -1,0 +1,43 @@
+import { portErrorCode } from '../../domain/port-errors.ts';
+import type { PortsApi } from '../../shared/ports-api.ts';
+import type { FilesPort, WorkspacePort } from './app-ports.ts';
+import type { PortsOptions } from './create-ports.ts';
+import type { HostPorts } from './host-ports.ts';
+
+/** What users bring into a task. Files of the page itself go the way of its transport. */
+export function filesPort(
+  { files, sandbox }: HostPorts,
+  { attachFiles }: Pick<PortsApi['sandbox'], 'attachFiles'>,
+  { nativeFileDialog = false, pickLocalFiles }: PortsOptions,
+): FilesPort {
+  return {
+    ...files,
+    pickFiles: sandbox.pickFiles,
+    attachFiles,
+    attachText: (name, text, type) => attachFiles([new File([text], name, { type })]),
+    ...(pickLocalFiles && { pickLocalFiles }),
+    ...(nativeFileDialog && { pickFilesBatch }),
+  };
+
+  async function pickFilesBatch(imagesOnly?: boolean) {
+    try {
+      return await sandbox.pickFilesBatch(imagesOnly);
+    } catch (error) {
+      if (portErrorCode(error) !== 'unknown-port-method') throw error;
+      const attachments = await sandbox.pickFiles(imagesOnly);
+      return { attachments, total: attachments.length };
+    }
+  }
+}
+
+export function workspacePort({ files, git, agent }: HostPorts): WorkspacePort {
+  return {
+    ...files,
+    ...git,
+    createBranch: (folder, name, base = null) => git.createBranch(folder, name, base),
+    replaceText: (root, query, replacement, paths) =>
+      files.replaceText(root, query, replacement, [...paths]),
+    taskChanges: agent.taskChanges,
+    taskDiff: agent.taskDiff,
+  };
+}
