@@ -26,6 +26,7 @@ test.each([
   ['GET https://host.example/a?b=c#d: 404', 'GET https://host.example/a?[redacted]#d: 404'],
   ['is it http://host.example/?', 'is it http://host.example/?'],
   ['api_key = "abcdef", a', '[redacted]", a'],
+  [`{"password": "it's my secret", "a": 1}`, '{"[redacted]", "a": 1}'],
   ['DB_PASSWORD=hunter22 a', 'DB_[redacted] a'],
   ['{"token":"abcdef","a":1}', '{"[redacted]","a":1}'],
   [`password=sk-${letters}`, '[redacted]'],

@@ -2,7 +2,16 @@ import { expect, test } from 'vitest';
 import { redactPatterns } from './secret-patterns.ts';
 
 const addresses = ['a', 'a.', 'a@', 'a@a.', ':', '://', 'a://', 'a:a@', 'http://', 'http://a?'];
-const secrets = ['eyJaaaaaaaa-', 'token', 'token ', 'token=\\', 'bearer ', '\\', '[redacted]'];
+const secrets = [
+  'eyJaaaaaaaa-',
+  'token',
+  'token ',
+  'token=\\',
+  'token="',
+  'bearer ',
+  '\\',
+  '[redacted]',
+];
 
 test.each([...addresses, ...secrets])('a hostile text of "%s" takes no time', piece => {
   const text = piece.repeat(200_000 / piece.length);

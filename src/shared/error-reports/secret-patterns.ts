@@ -40,7 +40,8 @@ const NAMED_SECRET: Redaction = [
       /(?<![a-z0-9])/,
       /(?:api[_-]?key|(?:access|refresh)[_-]?token|client[_-]?secret|secret|password|passwd|pwd|token)\b/,
       /(?:\\*["'])?\s*[:=]+\s*(?:\\*["'])?/,
-      /(?:\[redacted\]|[^\s"',;)}\]&]{6,})/,
+      // Between quotes a secret may be a whole sentence.
+      /(?:\[redacted\]|(?<=")[^"\r\n]{6,}|(?<=')[^'\r\n]{6,}|[^\s"',;)}\]&]{6,})/,
     ]
       .map(({ source }) => source)
       .join(''),
