@@ -78,18 +78,19 @@ function isEffort(effort: string): boolean {
 /** Brings the saved default task of an earlier version to the defaults of today. */
 export function adoptTaskDefaults(task: TaskSettings, os?: string): TaskSettings {
   if (task.executionTarget?.kind === 'remote') return task;
+  // The earliest versions saved less than the types of today ask for.
+  const saved = { ...DEFAULT_TASK_SETTINGS, ...task };
   const isolation =
-    os === undefined || isolationAvailableOn(task.isolation, os)
-      ? task.isolation
+    os === undefined || isolationAvailableOn(saved.isolation, os)
+      ? saved.isolation
       : defaultIsolationFor(os);
   return {
-    ...task,
+    ...saved,
     isolation,
     modelId: DEFAULT_TASK_SETTINGS.modelId,
     reasoningEffort: DEFAULT_REASONING_EFFORT,
-    approvals: isolation === 'none' ? task.approvals : 'auto',
-    // The earliest versions saved less than the types of today ask for.
+    approvals: isolation === 'none' ? saved.approvals : 'auto',
     network: { ...DEFAULT_TASK_SETTINGS.network, ...task.network },
-    tools: { ...task.tools, computerUse: true },
+    tools: { ...DEFAULT_TASK_SETTINGS.tools, ...task.tools, computerUse: true },
   };
 }

@@ -48,6 +48,14 @@ test.each([
   });
 });
 
+test('a default task of which the earliest versions saved little is completed', () => {
+  const { settings } = startedWith({ settings: { defaultTask: { tools: { browser: false } } } });
+  expect(settings.doc.defaultTask).toEqual({
+    ...DEFAULT_TASK_SETTINGS,
+    tools: { ...DEFAULT_TASK_SETTINGS.tools, browser: false },
+  });
+});
+
 test('the settings of the first versions lose what has become the default or is offered no more', () => {
   const stored = { sidebarWidth: 260, stepDetails: 'hidden', theme: 'dark' };
   const { store, platform } = startedWith({ settings: stored });
