@@ -4,6 +4,7 @@
  */
 import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
+import { busyStore } from './benchmarks/busy-store.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
@@ -18,6 +19,7 @@ const benchmarks: readonly Benchmark[] = [
   searchRare,
   relayedFirstToken,
   relayedStream,
+  busyStore,
 ];
 
 await buildPages();

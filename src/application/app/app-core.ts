@@ -2,9 +2,13 @@
  * The application of one computer as a window shows it: its state, and the controllers that change
  * it. A new feature brings its controller as one more member here, built over the same `deps`.
  */
+
+import type { WindowApi } from '../../shared/ports-api.ts';
 import { AuthController, type WebSession } from '../account/auth-controller.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
+import { openExternalUrl } from '../ports/external-links.ts';
+import { createWindowApi } from '../ports/window-api.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import { type AppState, INITIAL_APP_STATE } from './app-state.ts';
 import { AppStore } from './app-store.ts';
@@ -20,6 +24,8 @@ export interface AppCoreOptions {
   readonly capabilities: Capabilities;
   readonly version: string;
   readonly initialState?: AppState;
+  /** The window around the page, if it has one of its own. */
+  readonly window?: Partial<WindowApi>;
   /** How a page in a browser signs in and out at its host. */
   readonly webSession?: WebSession;
 }
@@ -29,6 +35,7 @@ export class AppCore {
   readonly shell: AppShell;
   readonly capabilities: Capabilities;
   readonly version: string;
+  readonly window: WindowApi;
   readonly store: AppStore;
   readonly optimistic: OptimisticRunner;
   readonly toasts: Toasts;
@@ -44,6 +51,7 @@ export class AppCore {
     this.shell = shell;
     this.capabilities = options.capabilities;
     this.version = options.version;
+    this.window = createWindowApi(options.capabilities, options.window);
     this.store = new AppStore(options.initialState ?? INITIAL_APP_STATE);
     this.optimistic = new OptimisticRunner(this.store);
     this.toasts = new Toasts(this.store);
@@ -75,6 +83,11 @@ export class AppCore {
     this.store.patch(({ ui }) => ({ ui: { ...ui, ...change } }));
   }
 
+  /** Opens a page in the system's browser; answers whether it did, and says so if not. */
+  openExternal(url: string): Promise<boolean> {
+    return openExternalUrl(this, url);
+  }
+
   openSettings(settingsSection = 'account'): void {
     this.patchUi({ settingsOpen: true, settingsSection });
   }
@@ -83,7 +96,7 @@ export class AppCore {
     this.patchUi({ settingsOpen: false });
   }
 
-  /** In the reverse order of use: the store is last, as every other step may still write to it. */
+  /** The store is last: every other step may still write to it. */
   dispose(): void {
     if (this.#disposed) return;
     this.auth.dispose();
