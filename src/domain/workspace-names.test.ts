@@ -22,9 +22,11 @@ test('git takes every branch name that is accepted', () => {
   const names = pieces.flatMap(a => pieces.flatMap(b => pieces.map(c => a + b + c)));
   const accepted = [...new Set(names)].filter(name => branchNameProblem(name) === null);
   expect(accepted.length).toBeGreaterThan(100);
-  const check = 'while read -r name; do git check-ref-format --branch "$name" || exit 1; done';
-  const taken = execFileSync('sh', ['-c', check], { input: `${accepted.join('\n')}\n` });
-  expect(taken.toString().trim().split('\n')).toEqual(accepted);
+  const check = ['git', 'check-ref-format', '--branch'];
+  const taken = execFileSync('xargs', ['-0', '-n1', '-P8', ...check], {
+    input: accepted.join('\0'),
+  });
+  expect(taken.toString().trim().split('\n').toSorted()).toEqual(accepted.toSorted());
 });
 
 test.each([
