@@ -1,7 +1,8 @@
 import 'react';
 
+/** The custom properties that components hand to their styles. */
 declare module 'react' {
   interface CSSProperties {
-    [customProperty: `--${string}`]: string | number | undefined;
+    '--icon-size'?: string;
   }
 }

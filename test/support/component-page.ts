@@ -18,7 +18,8 @@ export async function openComponentPage(module: URL): Promise<ComponentPage> {
   const executablePath = findBrowserProgram({ os: 'linux', env, setting: env.TARN_BROWSER });
   const browser = await chromium.launch({ executablePath });
   try {
-    const page = await browser.newPage();
+    const context = await browser.newContext();
+    const page = await context.newPage();
     page.on('pageerror', error => console.error('in the page:', error));
     await page.setContent(
       `<!doctype html><html lang="en"><style>${styles}</style><div id="root"></div></html>`,
@@ -31,7 +32,8 @@ export async function openComponentPage(module: URL): Promise<ComponentPage> {
   }
 }
 
-async function bundle(entry: string) {
+/** A module and all that it imports, as one script. */
+export async function bundle(entry: string) {
   const result = await build({
     configFile: false,
     logLevel: 'warn',

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { Translator } from '../../src/application/texts/translator.ts';
-import { APPLICATION_NAME } from '../../src/shared/build-settings.ts';
 import type { TarnApi } from '../../src/shared/ports-api.ts';
+import { Logo } from '../kit/logo.tsx';
 import './title-bar.css';
 
 interface TitleBarProps {
@@ -16,7 +16,7 @@ export function TitleBar({ t, platform, frame }: TitleBarProps) {
   const names = ['title-bar', `is-${platform}`, focused ? '' : 'is-blurred'];
   return (
     <header className={names.filter(Boolean).join(' ')}>
-      <span>{APPLICATION_NAME}</span>
+      <Logo size="sm" />
       {platform !== 'darwin' && (
         <div className="window-buttons">
           <WindowButton label={t('window.minimize')} path="M0 5h10" press={frame.minimize} />

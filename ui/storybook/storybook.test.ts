@@ -1,0 +1,24 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import { expect, test } from 'vitest';
+import { openComponentPage } from '../../test/support/component-page.ts';
+
+test('everybody can use every control in either theme', async () => {
+  await using opened = await openComponentPage(new URL('storybook.fixture.tsx', import.meta.url));
+  const { page } = opened;
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.getByRole('main').waitFor();
+  for (const appearance of [
+    { theme: 'light', density: 'comfortable' },
+    { theme: 'dark', density: 'compact' },
+  ]) {
+    await page.evaluate(
+      chosen => Object.assign(document.documentElement.dataset, chosen),
+      appearance,
+    );
+    const { violations } = await new AxeBuilder({ page }).analyze();
+    const found = violations.flatMap(({ id, nodes }) =>
+      nodes.map(({ target, failureSummary }) => `${id} ${target}: ${failureSummary}`),
+    );
+    expect(found, appearance.theme).toEqual([]);
+  }
+});
