@@ -1,20 +1,7 @@
 /** A screen with a field of its own, under one application or another. */
 import { createRoot } from 'react-dom/client';
-import { AppCore } from '../../src/application/app/app-core.ts';
-import { desktopCapabilities } from '../../src/application/ports/capabilities.ts';
-import { createPorts } from '../../src/application/ports/create-ports.ts';
-import { buildPortsApi } from '../../src/shared/ports-api.ts';
+import { silentApp } from '../../test/support/silent-app.ts';
 import { AppProvider, useApp, useHomeApp } from './app-context.tsx';
-
-const silent = buildPortsApi(async () => ({}), {
-  attachFiles: async () => [],
-  onEvent: () => () => {},
-});
-const ports = await createPorts(silent);
-const shell = { openExternal: async () => true };
-const [here, there] = ['here', 'there'].map(
-  version => new AppCore(ports, shell, { capabilities: desktopCapabilities('linux'), version }),
-);
 
 function Screen() {
   const shown = [useApp().version, useHomeApp().version].join(' in ');
@@ -23,8 +10,8 @@ function Screen() {
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
 Object.assign(window, {
-  here,
-  there,
+  here: await silentApp('here'),
+  there: await silentApp('there'),
   show: (value: Parameters<typeof AppProvider>[0]['value']) =>
     root.render(
       <AppProvider value={value}>
