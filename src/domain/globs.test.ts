@@ -8,6 +8,8 @@ test.each([
   ['src/**/*.ts', ['src/a.ts', 'src/a/b/c.ts'], ['lib/src/a.ts']],
   ['./build/', ['build', 'build/out.txt', 'a/build/x'], ['rebuild']],
   ['?.(c)', ['ж.(c)', '😀.(c)'], ['ab.(c)', '/.(c)']],
+  ['*a?*.b*', ['xa1.b', 'd/aaa.bc'], ['xa.b', 'a1/.b']],
+  [`${'*a'.repeat(20)}*b`, [`${'a'.repeat(20)}b`], ['a'.repeat(200)]],
   [`${'**/'.repeat(30)}x`, ['a/b/x'], [`${'a/'.repeat(60)}y`]],
 ])('the glob %s', (glob, matching, others) => {
   const pattern = compileGlob(glob);

@@ -1,5 +1,8 @@
 /** Which files a search looks into, told by globs over paths relative to the workspace. */
 
+/** The first group is what stands between two stars. */
+const TOKEN = /(?<!\*)\*([^*]+)(?=\*(?!\*\/))|\*\*\/|\*\*|[*?]|[.+^${}()|[\]\\]/g;
+
 const PATTERN_OF: Readonly<Record<string, string>> = {
   '**/': '(?:[^]*/)?',
   '**': '[^]*',
@@ -18,11 +21,18 @@ export function splitGlobs(text: string): readonly string[] {
 export function compileGlob(glob: string): RegExp | null {
   const path = glob.replace(/^\.\//, '').replace(/\/$/, '');
   if (path === '') return null;
-  const source = path
-    // Repeated, they mean the same, but matching would take ever longer.
-    .replace(/(?:\*\*\/)+/g, '**/')
-    .replace(/\*\*\/|\*\*|[*?]|[.+^${}()|[\]\\]/g, token => PATTERN_OF[token] ?? `\\${token}`);
+  // Repeated, they mean the same, but matching would take ever longer.
+  const source = patternOf(path.replace(/(?:\*\*\/)+/g, '**/'));
   return new RegExp(`${path.includes('/') ? '^' : '(?:^|/)'}${source}(?:/|$)`, 'u');
+}
+
+function patternOf(glob: string): string {
+  return glob.replace(TOKEN, (token, between: string | undefined) => {
+    if (between === undefined) return PATTERN_OF[token] ?? `\\${token}`;
+    // Where it stands first is as good as any other place; trying them all would take ever longer.
+    const text = patternOf(between);
+    return `(?:(?!${text})[^/])*${text}`;
+  });
 }
 
 /** Without globs to include, everything that isn't excluded passes. */
