@@ -5,6 +5,7 @@ import { remoteWorkspacePath } from '../../../domain/remote-workspace-path.ts';
 import { entryNameProblem } from '../../../domain/workspace-names.ts';
 import { fail, hostPath } from '../../ipc-validate.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
+import { writeChosen } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
 import { isExecutableFile } from '../../services/files/executable-files.ts';
 import { FileAccessError } from '../../services/files/file-access.ts';
@@ -115,7 +116,8 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
       const file = await resolve(path);
       const target = await saveTarget(basename(file));
       if (target === null) return null;
-      await copyInside(file, target, await access.roots());
+      const roots = await access.roots();
+      await writeChosen(access, target, place => copyInside(file, place, roots));
       await platform.saved?.(target);
       return target;
     }, serverFilesToCome),
@@ -126,7 +128,7 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
       const markdown = { name: 'Markdown', extensions: ['md'] };
       const target = await saveTarget(fileName, 'documents', [markdown]);
       if (target === null) return null;
-      await writeExport(target, text);
+      await writeChosen(access, target, place => writeExport(place, text));
       log(`export: ${target}`);
       await platform.saved?.(target);
       return target;

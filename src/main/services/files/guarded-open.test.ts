@@ -16,7 +16,7 @@ import { open } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { killInTheMidst } from '../../../../test/support/killed-process.ts';
+import { whileSwapped } from '../../../../test/support/swapped-folder.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import {
   copyInside,
@@ -60,19 +60,8 @@ test('a folder that changes places with a link never lets a file from outside th
   const docs = join(granted, 'docs');
   mkdirSync(docs);
   writeFileSync(join(docs, 'file'), 'granted');
-  symlinkSync(outside, join(granted, 'link'));
-  const swapping = `
-    import { renameSync } from 'node:fs';
-    process.chdir(${JSON.stringify(granted)});
-    process.stdout.write('started');
-    for (;;) {
-      renameSync('docs', 'parked');
-      renameSync('link', 'docs');
-      renameSync('docs', 'link');
-      renameSync('parked', 'docs');
-    }`;
   const seen = new Set<string>();
-  await killInTheMidst(swapping, async () => {
+  await whileSwapped(docs, outside, async () => {
     for (const end = Date.now() + 1000; Date.now() < end; ) {
       const bytes = await readInside(join(docs, 'file'), [granted]);
       if (bytes) seen.add(String(bytes));

@@ -3,13 +3,14 @@
  * opened first, and every test is made on what was opened.
  */
 import { type BigIntStats, constants } from 'node:fs';
-import { type FileHandle, open, readlink, realpath, stat } from 'node:fs/promises';
+import { type FileHandle, open, realpath, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
 import { codeOf, tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { webBody } from '../../../shared/node/http-bodies.ts';
 import { FileAccessError } from './file-access.ts';
 import { isSameFile, standsAt } from './file-identity.ts';
+import { openedPlace } from './held-folder.ts';
 import { canonicalPath, isInsideAny } from './paths.ts';
 
 export type OpenRefusal = 'unopened' | 'not-regular' | 'too-large' | 'outside' | 'replaced';
@@ -68,13 +69,8 @@ async function checkOpened(
   if (real === null || !isInsideAny(real, roots)) return 'outside';
   if (!(await standsAt(real, opened))) return 'replaced';
   // A folder swapped back and forth shows its right face to both looks at the path.
-  if (!isInsideAny(await placeOf(handle, real), roots)) return 'outside';
+  if (!isInsideAny(await openedPlace(handle, real), roots)) return 'outside';
   return { handle, stat: opened, real };
-}
-
-/** Where the system itself knows an open file to be; only Linux tells. */
-async function placeOf(handle: FileHandle, real: string): Promise<string> {
-  return process.platform === 'linux' ? readlink(`/proc/self/fd/${handle.fd}`) : real;
 }
 
 /** Null when the file no longer has the size that its status gave. */
@@ -138,8 +134,8 @@ export async function copyInside(
 
 const COPY_CHUNK = 1024 * 1024;
 
-/** Every chunk uses the room of the one before it. */
-async function* contentOf(file: FileHandle, size: number): AsyncGenerator<Uint8Array> {
+/** The first bytes of a file, or a failure when it has fewer. Every chunk uses the room of the last one. */
+export async function* contentOf(file: FileHandle, size: number): AsyncGenerator<Uint8Array> {
   const room = Buffer.allocUnsafeSlow(Math.min(size, COPY_CHUNK));
   for (let position = 0; position < size; ) {
     const wanted = Math.min(room.length, size - position);

@@ -1,12 +1,10 @@
 /** The folder of its own that every chat has for what the agent makes. */
-import type { BigIntStats } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WorkFile, WorkFolderListing } from '../../../domain/file-listings.ts';
 import { tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
-import { FileAccessError } from './file-access.ts';
-import { isSameFile } from './file-identity.ts';
+import { type HeldFolder, holdFolder, holdSubfolder } from './held-folder.ts';
 
 const CHAT_FOLDER = /^[A-Za-z0-9_-]{1,64}$/;
 const TOOL_CACHES = [...WORKSPACE_CACHE_NAMES, '.npm', '.mypy_cache', '.pytest_cache'];
@@ -20,54 +18,36 @@ export function workFolderPath(workRoot: string, chatId: string): string {
 }
 
 /** The newest files first. A folder that is missing is an empty one. */
-export async function listWorkFolder(folder: string): Promise<WorkFolderListing> {
+export async function listWorkFolder(path: string): Promise<WorkFolderListing> {
   const files: WorkFile[] = [];
-  const truncated = await collectFiles(folder, '', 0, files);
+  await using folder = await holdFolder(path).catch(tolerateMissing);
+  const truncated = folder !== null && (await collectFiles(folder, '', 0, files));
   files.sort((one, other) => other.modifiedAt - one.modifiedAt || one.rel.localeCompare(other.rel));
-  return { path: folder, files, truncated };
+  return { path, files, truncated };
 }
 
 /** True when it stopped because the listing is full. */
 async function collectFiles(
-  folder: string,
+  folder: HeldFolder,
   rel: string,
   depth: number,
   files: WorkFile[],
 ): Promise<boolean> {
-  const before = files.length;
-  const found = await lstat(folder, { bigint: true }).catch(tolerateMissing);
-  if (!found) return false;
-  if (!found.isDirectory()) throw new FileAccessError();
-  const entries = await readdir(folder, { withFileTypes: true }).catch(tolerateMissing);
-  if (!entries || !(await isStillThere(folder, found))) return false;
-  let truncated = false;
-  for (const entry of entries) {
-    truncated ||= files.length >= MAX_FILES;
-    if (truncated) break;
-    const path = join(folder, entry.name);
-    const below = `${rel}${entry.name}`;
+  for (const entry of await readdir(folder.path, { withFileTypes: true })) {
+    if (files.length >= MAX_FILES) return true;
+    const { name } = entry;
+    const below = `${rel}${name}`;
     if (entry.isDirectory()) {
-      if (SKIPPED.has(entry.name) || depth >= MAX_DEPTH) continue;
-      truncated = await collectFiles(path, `${below}/`, depth + 1, files);
+      if (SKIPPED.has(name) || depth >= MAX_DEPTH) continue;
+      // Folders go, and are closed to us or replaced by links, while an agent works.
+      await using subfolder = await holdSubfolder({ folder, name }).catch(() => null);
+      if (subfolder && (await collectFiles(subfolder, `${below}/`, depth + 1, files))) return true;
     } else if (entry.isFile()) {
-      const file = await lstat(path).catch(() => null);
-      if (file?.isFile()) {
-        files.push({ path, rel: below, size: file.size, modifiedAt: file.mtimeMs });
-      }
+      const file = await lstat(join(folder.path, name)).catch(() => null);
+      if (!file?.isFile()) continue;
+      const path = join(folder.place, name);
+      files.push({ path, rel: below, size: file.size, modifiedAt: file.mtimeMs });
     }
   }
-  if (await isStillThere(folder, found)) return truncated;
-  files.length = before;
   return false;
-}
-
-/**
- * False when the folder has gone, as folders do while an agent works. One that was swapped for a
- * link would have shown what lies elsewhere: that is a failure.
- */
-async function isStillThere(folder: string, found: BigIntStats): Promise<boolean> {
-  const now = await lstat(folder, { bigint: true }).catch(tolerateMissing);
-  // The number of a removed folder may already belong to a link.
-  if (now && !(now.isDirectory() && isSameFile(now, found))) throw new FileAccessError();
-  return now !== null;
 }

@@ -8,6 +8,7 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
+  realpathSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -117,7 +118,7 @@ test('a link is changed as a link, wherever it leads', async () => {
 test('where there is a trash nothing is deleted', async () => {
   const { access, granted } = workspace({ 'a.txt': 'a' });
   const trashed: string[] = [];
-  const trash = async (path: string) => void trashed.push(path);
+  const trash = async (path: string) => void trashed.push(realpathSync(path));
   expect(await removeEntry(access, granted('a.txt'), trash)).toBe('trash');
   expect(trashed).toEqual([granted('a.txt')]);
   expect(existsSync(granted('a.txt'))).toBe(true);
@@ -142,10 +143,13 @@ test('two programs that move to the same names never replace what the other move
   async function moveAll(source: string, start: number): Promise<void> {
     const script = `
       import { readdirSync } from 'node:fs';
+      import { holdFolder } from ${JSON.stringify(join(import.meta.dirname, 'held-folder.ts'))};
       import { placeEntry } from ${JSON.stringify(join(import.meta.dirname, 'place-entry.ts'))};
       while (Date.now() < ${start});
-      for (const name of readdirSync(${JSON.stringify(source)})) {
-        await placeEntry(${JSON.stringify(`${source}/`)} + name, ${JSON.stringify(`${granted('target')}/`)} + name)
+      await using source = await holdFolder(${JSON.stringify(source)});
+      await using target = await holdFolder(${JSON.stringify(granted('target'))});
+      for (const name of readdirSync(source.path)) {
+        await placeEntry({ folder: source, name }, { folder: target, name })
           .catch(error => { if (error.message !== 'file-entry-exists') throw error; });
       }`;
     const child = spawn(process.execPath, ['--input-type=module', '--eval', script], {

@@ -1,9 +1,11 @@
 /** Renames, moves and deletes what lies inside the granted folders and the chats' work folders. */
-import { lstat, rm, stat } from 'node:fs/promises';
+import { lstat, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { entryNameProblem } from '../../../domain/workspace-names.ts';
+import { removeTree } from './copy-tree.ts';
 import { EntryError } from './entry-error.ts';
 import { type FileAccess, FileAccessError } from './file-access.ts';
+import { entryPlace, type HeldEntry, heldPath, holdFolder } from './held-folder.ts';
 import { canonicalPath, isInside, isInsideAny } from './paths.ts';
 import { placeEntry } from './place-entry.ts';
 import { insideGitDir } from './workspace-files.ts';
@@ -15,8 +17,9 @@ export async function renameEntry(
   name: string,
 ): Promise<string> {
   if (entryNameProblem(name)) throw new EntryError('file-entry-name-invalid');
-  const entry = await workspaceEntryOf(access, target);
-  return placeChecked(access, entry, join(dirname(entry), name));
+  return changeEntry(access, target, entry =>
+    placeChecked(access, entry, { folder: entry.folder, name }),
+  );
 }
 
 /** Answers the new path. */
@@ -25,11 +28,13 @@ export async function moveEntry(
   target: string,
   folder: string,
 ): Promise<string> {
-  const entry = await workspaceEntryOf(access, target);
-  const newFolder = await access.resolve(folder);
-  if (!(await stat(newFolder)).isDirectory()) throw new EntryError('file-entry-protected');
-  if (isInside(newFolder, entry)) throw new EntryError('file-entry-into-itself');
-  return placeChecked(access, entry, join(newFolder, basename(entry)));
+  return changeEntry(access, target, async entry => {
+    const place = await access.resolve(folder);
+    if (!(await stat(place)).isDirectory()) throw new EntryError('file-entry-protected');
+    if (isInside(place, entryPlace(entry))) throw new EntryError('file-entry-into-itself');
+    await using newFolder = await holdFolder(place);
+    return await placeChecked(access, entry, { folder: newFolder, name: entry.name });
+  });
 }
 
 /** Deletes for good only where there is no trash. */
@@ -38,39 +43,49 @@ export async function removeEntry(
   target: string,
   trash?: (path: string) => Promise<void>,
 ): Promise<'trash' | 'deleted'> {
-  const entry = await workspaceEntryOf(access, target);
-  if (trash) {
-    await trash(entry);
-    return 'trash';
-  }
-  await rm(entry, { recursive: true });
-  return 'deleted';
+  return changeEntry(access, target, async entry => {
+    if (trash) {
+      await trash(heldPath(entry));
+      return 'trash';
+    }
+    await removeTree(entry);
+    return 'deleted';
+  });
 }
 
 async function placeChecked(
   access: FileAccess,
-  entry: string,
-  destination: string,
+  entry: HeldEntry,
+  destination: HeldEntry,
 ): Promise<string> {
-  if (destination === entry) return entry;
-  await assertChangeable(access, destination);
+  const place = entryPlace(destination);
+  if (place === entryPlace(entry)) return place;
+  await assertChangeable(access, place);
   await placeEntry(entry, destination);
-  return destination;
+  return place;
 }
 
-/** Where the entry really lies. A link is an entry of its own: what it points to stays as it is. */
-async function workspaceEntryOf(access: FileAccess, target: string): Promise<string> {
+/**
+ * Changes the entry where it really lies. A link is an entry of its own: what it points to stays as
+ * it is.
+ */
+async function changeEntry<Result>(
+  access: FileAccess,
+  target: string,
+  change: (entry: HeldEntry) => Promise<Result>,
+): Promise<Result> {
   if (!isAbsolute(target)) throw new FileAccessError('path must be absolute');
   const path = resolve(target);
-  const [folder, name] = [dirname(path), basename(path)];
+  const [parent, name] = [dirname(path), basename(path)];
   // A granted folder often lies in none: it is refused as what it is, not for its place.
-  if (name === '' || holdsAny(join(canonicalPath(folder), name), await access.roots())) {
+  if (name === '' || holdsAny(join(canonicalPath(parent), name), await access.roots())) {
     throw new EntryError('file-entry-protected');
   }
-  const entry = join(await access.resolve(folder), name);
-  if (!(await lstat(entry).catch(() => null))) throw new EntryError('file-entry-missing');
-  await assertChangeable(access, entry);
-  return entry;
+  await using folder = await holdFolder(await access.resolve(parent));
+  const entry = { folder, name };
+  if (!(await lstat(heldPath(entry)).catch(() => null))) throw new EntryError('file-entry-missing');
+  await assertChangeable(access, entryPlace(entry));
+  return await change(entry);
 }
 
 /** The places that the application and git rely on stay what they are. */

@@ -97,6 +97,7 @@ test('what must not be edited stays as it is', async () => {
     writeFileSync(join(granted, name), content);
   }
   writeFileSync(join(granted, 'windows-1251'), windows1251);
+  writeFileSync(join(granted, 'large'), 'x'.repeat(1_000_001));
   symlinkSync('text', join(granted, 'link'));
   symlinkSync('.Git', join(granted, 'settings'));
   const refusals = [
@@ -104,6 +105,8 @@ test('what must not be edited stays as it is', async () => {
     ['settings/config', 'new', 'file is outside the granted folders'],
     ['../outside', 'new', 'file is outside the granted folders'],
     ['text', 'я'.repeat(500_001), 'file too large to save'],
+    // Its end was never shown.
+    ['large', 'x'.repeat(1_000_000), 'file too large to save'],
     ['link', 'new', 'not a file'],
     ['missing', 'new', 'not a file'],
     ['binary', 'new', 'binary files are not edited'],
@@ -117,7 +120,8 @@ test('what must not be edited stays as it is', async () => {
     expect(readFileSync(join(granted, name), 'utf8')).toBe(content);
   }
   expect(readFileSync(join(granted, 'windows-1251'))).toEqual(windows1251);
-  expect(readdirSync(granted)).toHaveLength(6);
+  expect(statSync(join(granted, 'large')).size).toBe(1_000_001);
+  expect(readdirSync(granted)).toHaveLength(7);
 });
 
 test('a file that another program replaces during the save is not overwritten', async () => {

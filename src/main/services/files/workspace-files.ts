@@ -23,7 +23,8 @@ const SEARCH_SKIPPED = new Set([
 
 /** Folders first, then by name as the language sorts. A link counts as a file, whatever it leads to. */
 export async function listDir(folder: string, language = 'ru'): Promise<ListingEntry[]> {
-  const found = await readdir(folder, { withFileTypes: true });
+  await using held = await holdFolder(folder);
+  const found = await readdir(held.path, { withFileTypes: true });
   const entries = found.slice(0, MAX_ENTRIES).map(entry => ({
     name: entry.name,
     path: join(folder, entry.name),
@@ -32,7 +33,7 @@ export async function listDir(folder: string, language = 'ru'): Promise<ListingE
   }));
   const unmeasured = entries.values().filter(entry => entry.kind === 'file');
   const measure = async () => {
-    for (const file of unmeasured) file.size = await ownSize(file.path);
+    for (const file of unmeasured) file.size = await ownSize(join(held.path, file.name));
   };
   await Promise.all(Array.from({ length: LIST_STAT_CONCURRENCY }, measure));
 
@@ -76,7 +77,8 @@ export async function findFiles(root: string, query: string, limit = 200): Promi
   for (const folder of folders) {
     if (enough()) break;
     try {
-      for await (const entry of await opendir(folder)) {
+      await using held = await holdFolder(folder);
+      for await (const entry of await opendir(held.path)) {
         seen += 1;
         const path = join(folder, entry.name);
         if (entry.isDirectory()) {
@@ -136,8 +138,10 @@ export async function writeText(
 ): Promise<void> {
   if (insideGitDir(file)) throw new Error('files inside .git are not edited');
   const bytes = Buffer.from(text);
-  if (bytes.length > MAX_TEXT_BYTES) throw new Error('file too large to save');
-  const { opened, refused } = await openInside(file, roots, undefined, EDIT_FLAGS);
+  if (bytes.length > MAX_TEXT_BYTES) throw new Error(TOO_LARGE);
+  // Only the beginning of a larger file was shown: the rest would be lost.
+  const { opened, refused } = await openInside(file, roots, MAX_TEXT_BYTES, EDIT_FLAGS);
+  if (refused === 'too-large') throw new Error(TOO_LARGE);
   if (refused === 'outside') throw new Error(OUTSIDE);
   if (!opened) throw new Error(NO_FILE);
   await using handle = opened.handle;
@@ -170,6 +174,7 @@ async function replaceOpened({ handle, stat, real }: OpenedFile, bytes: Buffer):
 
 const OUTSIDE = 'file is outside the granted folders';
 const NO_FILE = 'not a file';
+const TOO_LARGE = 'file too large to save';
 
 /**
  * A text in another encoding than UTF-8 was shown with replacement characters: saving them would

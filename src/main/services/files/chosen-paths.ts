@@ -1,0 +1,66 @@
+/**
+ * Paths that the user chose in a dialog or dropped on a page may lead anywhere. Inside the roots,
+ * though, an agent may have laid a link on the way: there they end where the roots do.
+ */
+import { open, readlink, stat } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join, parse } from 'node:path';
+import type { FileAccess } from './file-access.ts';
+import { type OpenedFile, openInside, READ_FLAGS } from './guarded-open.ts';
+import { heldPath, holdFolder } from './held-folder.ts';
+import { isInsideAny } from './paths.ts';
+
+/** Null for what is no file that can be read, or lies outside although the way led through a root. */
+export async function openChosen(
+  path: string,
+  roots: readonly string[],
+): Promise<Omit<OpenedFile, 'real'> | null> {
+  if (await passesThrough(path, roots)) return (await openInside(path, roots)).opened;
+  // To open a device can already change something.
+  if (!(await stat(path).catch(() => null))?.isFile()) return null;
+  const handle = await open(path, READ_FLAGS).catch(() => null);
+  return handle && { handle, stat: await handle.stat({ bigint: true }) };
+}
+
+/** `write` gets a path on which no link that appears meanwhile leads elsewhere. */
+export async function writeChosen(
+  access: FileAccess,
+  target: string,
+  write: (path: string) => Promise<void>,
+): Promise<void> {
+  const parent = dirname(target);
+  if (!(await passesThrough(parent, await access.roots()))) return write(target);
+  await using folder = await holdFolder(await access.resolve(parent));
+  await write(heldPath({ folder, name: basename(target) }));
+}
+
+/** As many links as operating systems follow. */
+const LINKS_MAX = 40;
+
+/** Whether any step of the way to a path, with all its links, lies inside the folders. */
+async function passesThrough(path: string, folders: readonly string[]): Promise<boolean> {
+  let place = parse(path).root;
+  const names = namesOf(path);
+  let links = 0;
+  while (!isInsideAny(place, folders)) {
+    const name = names.shift();
+    if (name === undefined) return false;
+    const next = join(place, name);
+    const target = links < LINKS_MAX ? await readlink(next).catch(() => null) : null;
+    if (target === null) {
+      place = next;
+      continue;
+    }
+    links += 1;
+    names.unshift(...namesOf(target));
+    if (isAbsolute(target)) place = parse(target).root;
+  }
+  return true;
+}
+
+function namesOf(path: string): string[] {
+  const separators = process.platform === 'win32' ? /[\\/]+/ : /\/+/;
+  return path
+    .slice(parse(path).root.length)
+    .split(separators)
+    .filter(name => name !== '');
+}
