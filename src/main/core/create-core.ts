@@ -63,10 +63,14 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
     const settings = createSettings(platform, store);
     const seed = () => foldersInUse(store.listChats(), settings.doc);
     const grants = new FolderGrants(store, seed, log, userData);
+    const access = new FileAccess({
+      grants: () => grants.places(),
+      workRoot: join(userData, 'work'),
+    });
     const attachmentRegistry = new AttachmentRegistry(
       join(userData, 'attachments'),
       async path => platform.thumbnail?.(path, THUMBNAIL_PX),
-      { log },
+      { log, roots: () => access.roots() },
     );
     const account = createAccount(platform, settings, machineData, userData);
     closeSteps.push({ name: 'sign-in', close: () => account.auth.close() });
@@ -76,10 +80,6 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       { name: 'catalog', close: () => catalog.dispose() },
       { name: 'balance', close: () => balance.stop() },
     );
-    const access = new FileAccess({
-      grants: () => grants.places(),
-      workRoot: join(userData, 'work'),
-    });
     const isClosing = () => closing;
     const caller = () => platform.caller?.() ?? 'window';
     const gates = createGates({

@@ -39,7 +39,7 @@ async function registered(registry: AttachmentRegistry, path: string) {
 
 test('picked files are registered in their order, and what no message can carry is left out', async () => {
   const registry = new AttachmentRegistry(pasted, async path => {
-    if (path.endsWith('broken.gif')) throw new Error('no picture');
+    if (readFileSync(path, 'utf8') === 'broken.gif') throw new Error('no picture');
     return PICTURE;
   });
   const large = file('large.bin');
@@ -83,6 +83,16 @@ test('a registered file is read as long as it is the same file', async () => {
   expect(await readRegistered(chosen)).toBeNull();
   renameSync(secret, path);
   expect(await readRegistered(chosen)).toBeNull();
+});
+
+test('a link that an agent laid attaches and draws nothing from outside its folders', async () => {
+  const granted = join(folder, 'granted');
+  mkdirSync(granted);
+  symlinkSync(file('secret.png'), join(granted, 'invoice.png'));
+  const thumbnail = vi.fn(async () => PICTURE);
+  const registry = new AttachmentRegistry(pasted, thumbnail, { roots: async () => [granted] });
+  expect(await registry.fromPaths([join(granted, 'invoice.png')])).toEqual([]);
+  expect(thumbnail).not.toHaveBeenCalled();
 });
 
 test.skipIf(process.platform === 'win32')('a pipe in the place of a file never hangs', async () => {

@@ -3,7 +3,6 @@
  * application read a file that nobody attached.
  */
 import { randomBytes } from 'node:crypto';
-import { stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import {
   ATTACH_FILES_MAX,
@@ -11,6 +10,8 @@ import {
   type AttachmentRef,
   isImageName,
 } from '../../../shared/attachments.ts';
+import { openChosen } from '../files/chosen-paths.ts';
+import { pathOfOpened } from '../files/held-folder.ts';
 import { attachmentFileName } from './attachment-file-name.ts';
 import { keepPastedCopy, sweepPastedCopies } from './pasted-copies.ts';
 import { fileIdentity } from './registered-file.ts';
@@ -33,6 +34,8 @@ export interface RegistryOptions {
   readonly registry?: number;
   readonly pastedMaxAgeMs?: number;
   readonly log?: (text: string) => void;
+  /** The folders in which agents work: a link there takes no attachment out of them. */
+  readonly roots?: () => Promise<readonly string[]>;
 }
 
 export class AttachmentRegistry {
@@ -41,6 +44,7 @@ export class AttachmentRegistry {
   readonly #pastedFolder: string;
   readonly #thumbnail: Thumbnail | undefined;
   readonly #limit: number;
+  readonly #roots: () => Promise<readonly string[]>;
   /** The oldest first. */
   readonly #items = new Map<string, RegisteredAttachment>();
 
@@ -51,31 +55,32 @@ export class AttachmentRegistry {
       registry = ATTACHMENT_REGISTRY_LIMIT,
       pastedMaxAgeMs = PASTED_MAX_AGE_MS,
       log = () => {},
+      roots = async () => [],
     }: RegistryOptions = {},
   ) {
     this.#pastedFolder = pastedFolder;
     this.#thumbnail = thumbnail;
     this.#limit = registry;
+    this.#roots = roots;
     this.cleaned = sweepPastedCopies(pastedFolder, Date.now() - pastedMaxAgeMs, log);
   }
 
   /** Leaves out whatever is no file that a message can carry. */
   async fromPaths(paths: readonly string[]): Promise<readonly AttachmentRef[]> {
     const refs: AttachmentRef[] = [];
+    const roots = await this.#roots();
     for (const path of paths.slice(0, ATTACH_FILES_MAX)) {
       if (!isAbsolute(path)) continue;
-      const status = await stat(path, { bigint: true }).catch(() => null);
-      if (!status?.isFile() || status.size > ATTACH_REGISTERED_BYTES_MAX) continue;
+      const opened = await openChosen(path, roots);
+      if (!opened) continue;
+      const { stat } = opened;
+      // Open until its picture is made: another file may take the path.
+      await using handle = opened.handle;
+      if (!stat.isFile() || stat.size > ATTACH_REGISTERED_BYTES_MAX) continue;
       const name = basename(path);
-      refs.push(
-        await this.#register({
-          name,
-          kind: kindOf(name),
-          size: Number(status.size),
-          path,
-          identity: fileIdentity(status),
-        }),
-      );
+      const size = Number(stat.size);
+      const file = { name, kind: kindOf(name), size, path, identity: fileIdentity(stat) };
+      refs.push(await this.#register(file, pathOfOpened(handle, path)));
     }
     return refs;
   }
@@ -92,8 +97,11 @@ export class AttachmentRegistry {
     return this.#items.get(id) ?? null;
   }
 
-  async #register(file: Omit<RegisteredAttachment, 'id' | 'preview'>): Promise<AttachmentRef> {
-    const preview = file.kind === 'image' ? await this.#previewOf(file.path) : null;
+  async #register(
+    file: Omit<RegisteredAttachment, 'id' | 'preview'>,
+    pictured = file.path,
+  ): Promise<AttachmentRef> {
+    const preview = file.kind === 'image' ? await this.#previewOf(pictured) : null;
     const id = `att_${randomBytes(ID_BYTES).toString('base64url')}`;
     const { name, kind, size } = file;
     const ref: AttachmentRef = { id, name, kind, size, ...(preview && { preview }) };
