@@ -112,10 +112,14 @@ test.each([
 
 test('a withdrawn folder is closed at once and named nowhere', async () => {
   expect(await app.call('folders.list')).toEqual([granted]);
+  await app.evaluate(
+    `void (globalThis.told = [], tarn.window.onSettingsChanged(settings => told.push(settings)))`,
+  );
   expect(await app.call('folders.revoke', join(granted, 'inner'))).toBe(false);
   expect(await app.call('folders.revoke', `${granted}/`)).toBe(true);
   expect(await app.call('folders.list')).toEqual([]);
   expect(await app.call('settings.load')).toMatchObject({ recentFolders: [] });
+  await expect.poll(() => app.evaluate('told')).toMatchObject([{ recentFolders: [] }]);
   await expect(app.call('files.read', notes)).rejects.toThrow(OUTSIDE);
 });
 

@@ -16,7 +16,11 @@ export function foldersMethods({
     'folders.revoke': byPath(async path => {
       const folder = resolve(hostPath(path));
       if (!grants.remove(folder)) return false;
-      await settings.queued(() => settings.change(settingsWithoutFolder(settings.doc, folder)));
+      await settings.queued(() => {
+        settings.change(settingsWithoutFolder(settings.doc, folder));
+        // Tells the other windows.
+        settings.applyPreferences();
+      });
       return true;
     }),
   };
