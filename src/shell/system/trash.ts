@@ -1,13 +1,17 @@
-import { resolve } from 'node:path';
+import { realpath } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import type { OsFamily } from '../shell.ts';
+import { moveToHomeTrash } from './home-trash.ts';
 import { runProgram } from './run-program.ts';
 
 /** Moves a file, a folder or a link itself to the user's trash, or fails and leaves it in place. */
 export async function trashItem(os: OsFamily, path: string): Promise<void> {
   if (os !== 'linux') throw new Error(`there is no way to the trash on ${os} yet`);
+  if (await moveToHomeTrash(path)) return;
+  const place = join(await realpath(dirname(path)), basename(path));
   const { code, complaints } = await runProgram({
     program: 'gio',
-    args: ['trash', '--', resolve(path)],
+    args: ['trash', '--', place],
     // Needs no other program then, nor the user's bus.
     env: { GIO_USE_VFS: 'local' },
   });
