@@ -140,7 +140,8 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   close(): void {
-    if (this.#parts.options.mayClose()) this.destroy();
+    // The window counts as closed only when its page has gone: that may have something to save.
+    if (this.#parts.options.mayClose()) this.#parts.browser.closePage(this.#parts.page);
   }
 
   destroy(): void {
