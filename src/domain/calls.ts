@@ -15,3 +15,20 @@ export const DEFAULT_SPEAKER_NAMES = {
 export function isSpeakerId(value: unknown): value is string {
   return typeof value === 'string' && SPEAKER_ID.test(value);
 }
+
+/** What of a recording tells how it was made. */
+export interface RecordingSource {
+  readonly capture?: CaptureKind;
+  readonly kind?: string;
+  readonly appName?: string | null;
+  readonly source?: string;
+}
+
+export type CaptureKind = 'mic' | 'app' | 'tab' | 'system';
+
+export function captureKindOf({ capture, kind, appName, source }: RecordingSource): CaptureKind {
+  if (capture) return capture;
+  if (kind === 'meeting') return 'mic';
+  if (appName) return 'app';
+  return source === 'browser' ? 'tab' : 'system';
+}

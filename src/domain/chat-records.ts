@@ -47,6 +47,8 @@ export interface UserMessage {
   readonly createdAt: number;
   readonly text: string;
   readonly attachments: readonly MessageAttachment[];
+  /** No words of the user's: from here on the agent works with a summary of what came before. */
+  readonly compaction?: 'auto' | 'manual';
 }
 
 export interface MessageAttachment {
@@ -66,6 +68,8 @@ export interface AssistantMessage {
   readonly status: 'running' | 'awaiting' | 'done' | 'error' | 'stopped';
   readonly usage: TurnUsage | null;
   readonly error: string | null;
+  /** What the agent keeps in mind after this answer. */
+  readonly contextTokens?: number;
 }
 
 export type MessageRecord = UserMessage | AssistantMessage;

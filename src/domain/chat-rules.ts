@@ -56,3 +56,7 @@ export function midnightBefore(time: number, days: number): number {
   const date = new Date(time);
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() - days).getTime();
 }
+
+export function nextMidnight(time: number): number {
+  return midnightBefore(time, -1);
+}

@@ -1,16 +1,20 @@
 /** The connectors that the user can add without typing an address. */
 import type { ConnectorEntry } from './settings-document.ts';
 
-export type ConnectorCategory =
-  | 'productivity'
-  | 'development'
-  | 'data'
-  | 'ai'
-  | 'communication'
-  | 'design'
-  | 'devops'
-  | 'finance'
-  | 'other';
+/** In the order in which the catalogue shows them. */
+export const CONNECTOR_CATEGORIES = [
+  'productivity',
+  'development',
+  'data',
+  'ai',
+  'communication',
+  'design',
+  'devops',
+  'finance',
+  'other',
+] as const;
+
+export type ConnectorCategory = (typeof CONNECTOR_CATEGORIES)[number];
 
 /** Where the user's key travels on every request. */
 export interface ConnectorApiKeySpec {

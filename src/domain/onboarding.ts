@@ -66,3 +66,66 @@ export function normalizeProgress(value: unknown): OnboardingProgress | null {
 function permissionKeys(value: unknown): readonly PermissionKey[] {
   return Array.isArray(value) ? [...new Set(value.filter(isPermissionKey))] : [];
 }
+
+export type OnboardingStage = 'tour' | 'signin' | 'permissions' | 'ready';
+
+/** What the computer's system says of each permission. */
+export type OsPermissions = Readonly<Record<PermissionKey, string>>;
+
+export function hasOsPermissions(permissions: OsPermissions): boolean {
+  return PERMISSION_KEYS.some(key => permissions[key] !== 'not-applicable');
+}
+
+/** The steps on this computer, in their order. */
+export function onboardingSteps(withPermissions: boolean): readonly OnboardingStep[] {
+  return withPermissions
+    ? ALL_STEPS
+    : ALL_STEPS.filter(step => onboardingStage(step) !== 'permissions');
+}
+
+export function nextOnboardingStep(step: OnboardingStep, withPermissions: boolean): OnboardingStep {
+  const steps = onboardingSteps(withPermissions);
+  return steps[steps.indexOf(step) + 1] ?? 'ready';
+}
+
+export function previousOnboardingStep(
+  step: OnboardingStep,
+  withPermissions: boolean,
+): OnboardingStep {
+  const steps = onboardingSteps(withPermissions);
+  return steps[steps.indexOf(step) - 1] ?? 'welcome';
+}
+
+/** Some systems don't tell: the user's word counts there. */
+export function isPermissionSettled(
+  key: PermissionKey,
+  permissions: OsPermissions,
+  progress: Pick<OnboardingProgress, 'confirmed'>,
+): boolean {
+  const status = permissions[key];
+  if (status === 'unknown') return progress.confirmed.includes(key);
+  return status === 'granted' || status === 'not-applicable';
+}
+
+/** Where an interrupted introduction goes on. */
+export function resumeOnboardingStep(
+  progress: Pick<OnboardingProgress, 'step' | 'confirmed'>,
+  permissions: OsPermissions,
+): OnboardingStep {
+  const withPermissions = hasOsPermissions(permissions);
+  let step = progress.step ?? 'welcome';
+  if (!onboardingSteps(withPermissions).includes(step)) return 'ready';
+  while (isPermissionKey(step) && isPermissionSettled(step, permissions, progress)) {
+    step = nextOnboardingStep(step, withPermissions);
+  }
+  return step;
+}
+
+export function onboardingStage(step: OnboardingStep): OnboardingStage {
+  if (step === 'signin' || step === 'ready') return step;
+  return TOUR_STEPS.some(one => one === step) ? 'tour' : 'permissions';
+}
+
+export function onboardingStages(withPermissions: boolean): readonly OnboardingStage[] {
+  return withPermissions ? ['tour', 'signin', 'permissions', 'ready'] : ['tour', 'signin', 'ready'];
+}

@@ -18,6 +18,9 @@ export interface RemoteControlState {
 
 export const OFF_REMOTE_CONTROL: RemoteControlState = { status: 'off', devices: [], error: null };
 
+/** The first version that starts a chat in one step. */
+export const CHAT_START_MIN_HOST = 'v0.1.075';
+
 /** What windows are told of the other devices. */
 export type RemoteControlEvent =
   | { readonly type: 'state'; readonly state: RemoteControlState }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseServerAddress } from './server-address.ts';
+import { parseServerAddress, sameServerAddress } from './server-address.ts';
 
 test.each([
   ['https://Host.example:8443/team/', 'https://host.example:8443/team', 'host.example:8443'],
@@ -26,4 +26,10 @@ test.each([
   `https://host.example/${'a'.repeat(2048)}`,
 ])('%s is refused', text => {
   expect(parseServerAddress(text)).toBeNull();
+});
+
+test('two addresses are the same server whatever makes no difference to it', () => {
+  expect(sameServerAddress('https://Host.example/team/', ' https://host.example/team ')).toBe(true);
+  expect(sameServerAddress('no address/', 'no address')).toBe(true);
+  expect(sameServerAddress('https://host.example/a', 'https://host.example/b')).toBe(false);
 });

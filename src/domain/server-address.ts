@@ -1,5 +1,6 @@
 /** Which addresses of servers are accepted: no password ever travels in the clear. */
 import { isLoopbackHostname } from '../shared/loopback-hostname.ts';
+import { withoutTrailing } from '../shared/text-cutting.ts';
 
 export { isLoopbackHostname };
 
@@ -21,6 +22,16 @@ export function parseServerAddress(text: string): ServerAddress | null {
   // The text still shows an empty query or fragment, which would swallow every path added to it.
   if (/[?#]/.test(url.href) || /%2f|%5c|\.\./i.test(url.pathname)) return null;
   return { address: url.href.replace(/\/$/, ''), host: url.host };
+}
+
+/** The address without what makes no difference. */
+export function normalizeServerAddress(text: string): string {
+  const url = URL.parse(text);
+  return withoutTrailing(url ? url.origin + url.pathname : text, /\//);
+}
+
+export function sameServerAddress(one: string, other: string): boolean {
+  return normalizeServerAddress(one.trim()) === normalizeServerAddress(other.trim());
 }
 
 function isSafeTransport({ protocol, hostname }: URL): boolean {

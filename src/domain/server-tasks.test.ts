@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { localTaskHoldsFolder, serverModelFor, serverTaskSettings } from './server-tasks.ts';
+import {
+  cloudServersFirst,
+  localTaskHoldsFolder,
+  projectForDirectory,
+  serverModelFor,
+  serverTaskSettings,
+} from './server-tasks.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from './task-settings.ts';
 
 test.each([
@@ -32,4 +38,26 @@ test('a model is found by its provider first, then by its name alone', () => {
   expect(serverModelFor([plain, exact], 'b/c')).toBe(exact);
   expect(serverModelFor([plain], 'b/c')).toBe(plain);
   expect(serverModelFor([plain, exact], 'd')).toBeUndefined();
+});
+
+test('servers of the managed cloud are listed first', () => {
+  const servers = [{ kind: 'opencode' }, { kind: 'supervisor' }, { kind: 'cloud' }];
+  expect(cloudServersFirst(servers).map(({ kind }) => kind)).toEqual([
+    'cloud',
+    'opencode',
+    'supervisor',
+  ]);
+});
+
+test.each([
+  ['/work/app/src', '/work/app'],
+  ['/work/other', '/work/'],
+  ['/work', '/work/'],
+  ['/workbench', undefined],
+  ['work/app', undefined],
+  ['/work/../etc', undefined],
+  ['/work/\0', undefined],
+])('the path %j lies in the project at %s', (path, directory) => {
+  const projects = [{ directory: '/work/' }, { directory: '/work/app' }];
+  expect(projectForDirectory(projects, path)?.directory).toBe(directory);
 });

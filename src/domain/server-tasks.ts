@@ -64,6 +64,25 @@ export function isTarnCloud(server: ServerOwnership | null | undefined): boolean
   return server.managed === 'tarn-cloud' || server.kind === 'cloud' || Boolean(server.workspaceId);
 }
 
+export function cloudServersFirst<Server extends ServerOwnership>(
+  servers: readonly Server[],
+): readonly Server[] {
+  return [...servers.filter(isTarnCloud), ...servers.filter(server => !isTarnCloud(server))];
+}
+
+/** The project of a server in which the path lies: the innermost one. */
+export function projectForDirectory<Project extends { readonly directory: string }>(
+  projects: readonly Project[],
+  path: string,
+): Project | null {
+  if (!path.startsWith('/') || path.includes('\0') || path.split('/').includes('..')) return null;
+  const holding = projects.filter(({ directory }) => {
+    const folder = directory.replace(/\/$/, '');
+    return path === directory || path === folder || path.startsWith(`${folder}/`);
+  });
+  return holding.toSorted((a, b) => b.directory.length - a.directory.length)[0] ?? null;
+}
+
 /** A chat made elsewhere may name its model without the provider. */
 export function serverModelFor<
   Model extends { readonly providerId: string; readonly modelId: string },

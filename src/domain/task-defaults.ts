@@ -41,6 +41,10 @@ export function routerModelId(modelId: string): string {
     : modelId;
 }
 
+export function withRouterModelPrefix(modelId: string): string {
+  return modelId === '' ? '' : REMOTE_TARN_MODEL_PREFIX + routerModelId(modelId);
+}
+
 /**
  * What to do with a folder of a task. One that the user is just choosing can be refused; a stored
  * one that is granted no more is left out.

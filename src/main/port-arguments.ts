@@ -5,6 +5,7 @@
 
 import type { PortAnswerOf, PortArgumentsOf } from '../domain/port-contract.ts';
 import { MAX_EDIT_BYTES } from '../domain/preview-kind.ts';
+import { ownValue } from '../shared/own-value.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
 import { fail, httpsUrl } from './ipc-validate.ts';
 import { chatId, path, pathList, remotePath, requestId, text, textQuery } from './port-parsers.ts';
@@ -154,9 +155,4 @@ function parsersOf(
   const dot = method.indexOf('.');
   const family = ownValue(table, method.slice(0, dot));
   return family && ownValue(family, method.slice(dot + 1));
-}
-
-/** Names come from callers: an inherited member such as "constructor" is none of ours. */
-function ownValue<Value>(record: Readonly<Record<string, Value>>, key: string): Value | undefined {
-  return Object.hasOwn(record, key) ? record[key] : undefined;
 }

@@ -1,4 +1,5 @@
 /** What a save of the settings may change of the stored projects. */
+import { projectKey } from '../../../domain/projects.ts';
 import { STORED_PROJECTS_MAX, type StoredProject } from '../../../domain/settings-document.ts';
 import { fail } from '../../ipc-validate.ts';
 
@@ -25,8 +26,4 @@ export function keepServerHomes(saved: Projects, stored: Projects = []): Project
     return remote ? { ...project, remote } : project;
   });
   return [...kept, ...atServers.values()];
-}
-
-function projectKey({ id, path }: StoredProject): string {
-  return id ?? path;
 }

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import {
+  filterModels,
+  freeQuotaFraction,
+  freeQuotaLevel,
+  orderFavouriteModels,
+  paidTwinOf,
+  serverModelChoice,
+  shortModelName,
+} from './model-choice.ts';
+import type { RouterModel } from './router-records.ts';
+
+const model = (id: string, fields: Partial<RouterModel> = {}): RouterModel => ({
+  id,
+  name: id,
+  vendor: 'maker',
+  description: '',
+  contextLength: 1,
+  maxOutputTokens: 1,
+  pricing: { prompt: '0', completion: '0' },
+  tools: true,
+  images: false,
+  reasoningEfforts: [],
+  available: true,
+  ...fields,
+});
+
+test.each([
+  [0, 0, 'out', 0],
+  [100, 0, 'out', 0],
+  [100, 9, 'low', 0.09],
+  [100, 10, 'ok', 0.1],
+  [100, 200, 'ok', 1],
+])('a quota of %i with %i left is %s', (limit, remaining, level, fraction) => {
+  expect(freeQuotaLevel({ limit, remaining })).toBe(level);
+  expect(freeQuotaFraction({ limit, remaining })).toBe(fraction);
+});
+
+test('a task on a server takes the chosen model, else the one that fits best', () => {
+  const offered = (info: RouterModel) => ({ providerId: 'tarn', modelId: info.id, name: '', info });
+  const free = offered(model('free', { free: true }));
+  const paid = offered(model('paid'));
+  const standard = offered(model('standard', { default: true }));
+  const unusable = offered(model('mute', { tools: false }));
+  const all = [unusable, free, paid, standard];
+  expect(serverModelChoice(all, 'tarn/paid')).toBe('tarn/paid');
+  expect(serverModelChoice(all, 'mute')).toBe('tarn/standard');
+  expect(serverModelChoice([free, paid], '')).toBe('tarn/paid');
+  expect(serverModelChoice([free], '')).toBe('tarn/free');
+  expect(serverModelChoice([{ ...paid, providerId: 'other' }], 'paid')).toBeUndefined();
+});
+
+test('a free model has a paid twin only where that is offered and costs something', () => {
+  const copy = model('copy', { free: true, freeOf: 'twin' });
+  expect(paidTwinOf([copy, model('twin')], copy)?.id).toBe('twin');
+  expect(paidTwinOf([model('twin', { free: true })], copy)).toBeNull();
+});
+
+test('models are found by vendor too, and favourites come first under either name', () => {
+  const models = [model('a'), model('tarn/b'), model('c', { vendor: 'Other' })];
+  expect(filterModels(models, ' other ').map(({ id }) => id)).toEqual(['c']);
+  expect(orderFavouriteModels(models, ['c', 'b']).map(({ id }) => id)).toEqual([
+    'c',
+    'tarn/b',
+    'a',
+  ]);
+});
+
+test('names are shown without their vendor', () => {
+  expect(shortModelName('Anthropic: Claude Opus 4')).toBe('Opus 4');
+  expect(shortModelName('A name that has its colon late: 4')).toBe(
+    'A name that has its colon late: 4',
+  );
+});
