@@ -1,0 +1,69 @@
+/** Numbers, sizes, money and times as the language of the screens writes them. */
+import type { UiLanguage } from './catalogue.ts';
+import { uiLocale } from './language-forms.ts';
+
+const SIZE_UNITS = {
+  ru: ['Б', 'КБ', 'МБ', 'ГБ', 'ТБ'],
+  en: ['B', 'KB', 'MB', 'GB', 'TB'],
+} as const;
+const COUNT_UNITS = {
+  ru: { thousands: ' тыс.', millions: ' млн' },
+  en: { thousands: 'K', millions: 'M' },
+} as const;
+const DAY: Intl.DateTimeFormatOptions = { day: 'numeric', month: 'short' };
+
+const moneyFormats: Partial<Record<UiLanguage, Intl.NumberFormat>> = {};
+
+export function moneyFormat(language: UiLanguage): Intl.NumberFormat {
+  moneyFormats[language] ??= new Intl.NumberFormat(uiLocale(language), {
+    minimumFractionDigits: 2,
+    maximumFractionDigits: 2,
+  });
+  return moneyFormats[language];
+}
+
+export function formatCount(count: number, language: UiLanguage): string {
+  return count.toLocaleString(uiLocale(language));
+}
+
+export function formatBytes(bytes: number, language: UiLanguage): string {
+  const units = SIZE_UNITS[language];
+  if (bytes < 1024) return `${bytes} ${units[0]}`;
+  let power = 1;
+  while (power < units.length - 1 && bytes >= 1024 ** (power + 1)) power += 1;
+  return `${rounded(bytes / 1024 ** power, 1, language)} ${units[power]}`;
+}
+
+export function formatTokens(tokens: number, language: UiLanguage): string {
+  return compactCount(Math.max(0, Math.round(tokens)), language);
+}
+
+/** A count in three or four digits. */
+export function compactCount(count: number, language: UiLanguage): string {
+  const units = COUNT_UNITS[language];
+  if (count < 1000) return formatCount(count, language);
+  if (Math.round(count / 1000) < 1000) {
+    return rounded(count / 1000, count < 100_000 ? 1 : 0, language) + units.thousands;
+  }
+  return rounded(count / 1_000_000, count < 100_000_000 ? 2 : 0, language) + units.millions;
+}
+
+/** Today's times as a time, all others as a day. */
+export function formatShortTime(time: number | null | undefined, language: UiLanguage): string {
+  if (time === null || time === undefined) return '—';
+  const date = new Date(time);
+  const isToday = date.toDateString() === new Date().toDateString();
+  return isToday
+    ? date.toLocaleTimeString(uiLocale(language), { hour: '2-digit', minute: '2-digit' })
+    : date.toLocaleDateString(uiLocale(language), DAY);
+}
+
+/** Empty when the router's text is no date. */
+export function quotaResetDate(text: string, language: UiLanguage): string {
+  const time = Date.parse(text);
+  return Number.isNaN(time) ? '' : new Date(time).toLocaleDateString(uiLocale(language), DAY);
+}
+
+function rounded(value: number, digits: number, language: UiLanguage): string {
+  return value.toLocaleString(uiLocale(language), { maximumFractionDigits: digits });
+}
