@@ -1,0 +1,82 @@
+/** Paths in the file tree: of this computer, or of a server's workspace. */
+import {
+  isRemoteWorkspacePath,
+  parseRemoteWorkspacePath,
+} from '../../domain/remote-workspace-path.ts';
+import { withoutTrailing } from '../../shared/text-cutting.ts';
+import { isStrictlyInside } from './file-tabs.ts';
+
+const SEPARATOR = /[\\/]/;
+
+interface Root {
+  readonly path: string;
+}
+
+/** Makes two ways of writing the same path equal, as far as the system ignores case. */
+export function pathCaseFolder(platform: string): (path: string) => string {
+  return path => (platform === 'linux' || isRemoteWorkspacePath(path) ? path : path.toLowerCase());
+}
+
+export function rootOfPath<Folder extends Root>(
+  path: string,
+  roots: readonly Folder[],
+  platform: string,
+): Folder | undefined {
+  const fold = pathCaseFolder(platform);
+  const folded = fold(path);
+  return roots.find(root => {
+    const start = fold(root.path);
+    if (!folded.startsWith(start)) return false;
+    return /^$|[\\/]$/.test(start) || /^$|^[\\/]/.test(folded.slice(start.length));
+  });
+}
+
+/** Files move only within one scope. */
+export function pathScope(path: string): string | null {
+  if (!isRemoteWorkspacePath(path)) return 'local';
+  try {
+    return `remote:${parseRemoteWorkspacePath(path).chatId}`;
+  } catch {
+    return null;
+  }
+}
+
+export function canMoveInto(source: string, targetFolder: string): boolean {
+  const [from, to] = [source, targetFolder].map(path => withoutTrailing(path, SEPARATOR));
+  const scope = pathScope(source);
+  if (from === undefined || to === undefined || scope === null) return false;
+  return (
+    scope === pathScope(targetFolder) &&
+    from !== to &&
+    !isStrictlyInside(to, from) &&
+    to !== parentPath(from)
+  );
+}
+
+export function parentPath(path: string): string {
+  const plain = withoutTrailing(path, SEPARATOR);
+  return withoutTrailing(withoutTrailing(plain, /[^\\/]/), SEPARATOR);
+}
+
+/** The folder in which the chat works is shown too, unless it is a root itself. */
+export function workspaceRootList(
+  roots: readonly Root[],
+  workFolder: NamedRoot | null | undefined,
+  nameOf: (path: string) => string,
+): readonly NamedRoot[] {
+  const named = roots.map(({ path }) => ({ path, name: nameOf(path) }));
+  const isNew = workFolder && !roots.some(({ path }) => path === workFolder.path);
+  return isNew ? [...named, workFolder] : named;
+}
+
+export interface NamedRoot extends Root {
+  readonly name: string;
+}
+
+/** Under which a window loads the file. */
+export function fileSchemeUrl(path: string): string {
+  const host = isRemoteWorkspacePath(path) ? 'remote' : 'local';
+  const bytes = Array.from(new TextEncoder().encode(path), byte => String.fromCharCode(byte));
+  const name = btoa(bytes.join('')).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '');
+  return `tarn-file://${host}/${name}`;
+}
