@@ -1,4 +1,4 @@
-import { realpath } from 'node:fs/promises';
+import { lstat, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { OsFamily } from '../shell.ts';
 import { moveToHomeTrash } from './home-trash.ts';
@@ -8,6 +8,7 @@ import { runProgram } from './run-program.ts';
 export async function trashItem(os: OsFamily, path: string): Promise<void> {
   if (os !== 'linux') throw new Error(`there is no way to the trash on ${os} yet`);
   if (await moveToHomeTrash(path)) return;
+  const item = await lstat(path, { bigint: true });
   const place = join(await realpath(dirname(path)), basename(path));
   const { code, complaints } = await runProgram({
     program: 'gio',
@@ -16,4 +17,7 @@ export async function trashItem(os: OsFamily, path: string): Promise<void> {
     env: { GIO_USE_VFS: 'local' },
   });
   if (code !== 0) throw new Error(complaints.trim() || `gio ended with ${code}`);
+  // The program went by the name of the folder, which may lead elsewhere by now.
+  const left = await lstat(path, { bigint: true }).catch(() => null);
+  if (left?.ino === item.ino) throw new Error(`another item than ${place} went to the trash`);
 }

@@ -7,6 +7,7 @@ import {
   statSync,
   symlinkSync,
   truncateSync,
+  unlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -82,6 +83,10 @@ test('a registered file is read as long as it is the same file', async () => {
   symlinkSync(secret, path);
   expect(await readRegistered(chosen)).toBeNull();
   renameSync(secret, path);
+  expect(await readRegistered(chosen)).toBeNull();
+  // As if the attached file were gone and its number given to one that lies elsewhere.
+  unlinkSync(path);
+  symlinkSync('moved', path);
   expect(await readRegistered(chosen)).toBeNull();
 });
 

@@ -11,7 +11,7 @@ import {
   isImageName,
 } from '../../../shared/attachments.ts';
 import { openChosen } from '../files/chosen-paths.ts';
-import { pathOfOpened } from '../files/held-folder.ts';
+import { openedPlace, pathOfOpened } from '../files/held-folder.ts';
 import { attachmentFileName } from './attachment-file-name.ts';
 import { keepPastedCopy, sweepPastedCopies } from './pasted-copies.ts';
 import { fileIdentity } from './registered-file.ts';
@@ -25,6 +25,8 @@ export interface RegisteredAttachment extends AttachmentRef {
   readonly path: string;
   /** Tells whether the file at the path is still the one that was attached. */
   readonly identity: string;
+  /** Where it really was then; unknown for what was pasted. */
+  readonly place?: string;
 }
 
 /** A small picture of an image file as a data address; null when there is none. */
@@ -79,7 +81,8 @@ export class AttachmentRegistry {
       if (!stat.isFile() || stat.size > ATTACH_REGISTERED_BYTES_MAX) continue;
       const name = basename(path);
       const size = Number(stat.size);
-      const file = { name, kind: kindOf(name), size, path, identity: fileIdentity(stat) };
+      const place = await openedPlace(handle, path);
+      const file = { name, kind: kindOf(name), size, path, identity: fileIdentity(stat), place };
       refs.push(await this.#register(file, pathOfOpened(handle, path)));
     }
     return refs;
