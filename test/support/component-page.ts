@@ -13,7 +13,7 @@ export interface ComponentPage extends AsyncDisposable {
  * and leaves on `window` what the test wants to reach. With `await using` the browser always ends.
  */
 export async function openComponentPage(module: URL): Promise<ComponentPage> {
-  const { script, styles } = await bundle(fileURLToPath(module));
+  const { script, styles } = await bundleOnce(fileURLToPath(module));
   const { env } = process;
   const executablePath = findBrowserProgram({ os: 'linux', env, setting: env.TARN_BROWSER });
   const browser = await chromium.launch({ executablePath });
@@ -30,6 +30,15 @@ export async function openComponentPage(module: URL): Promise<ComponentPage> {
     await browser.close();
     throw error;
   }
+}
+
+const bundles = new Map<string, ReturnType<typeof bundle>>();
+
+/** The tests of one file usually open the same page. */
+function bundleOnce(entry: string): ReturnType<typeof bundle> {
+  const made = bundles.get(entry) ?? bundle(entry);
+  bundles.set(entry, made);
+  return made;
 }
 
 /** A module and all that it imports, as one script. */
