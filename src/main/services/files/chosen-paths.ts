@@ -2,7 +2,8 @@
  * Paths that the user chose in a dialog or dropped on a page may lead anywhere. Inside the roots,
  * though, an agent may have laid a link on the way: there they end where the roots do.
  */
-import { open, readlink, stat } from 'node:fs/promises';
+import { readlinkSync } from 'node:fs';
+import { open, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, parse } from 'node:path';
 import type { FileAccess } from './file-access.ts';
 import { type OpenedFile, openInside, READ_FLAGS } from './guarded-open.ts';
@@ -14,7 +15,7 @@ export async function openChosen(
   path: string,
   roots: readonly string[],
 ): Promise<Omit<OpenedFile, 'real'> | null> {
-  if (await passesThrough(path, roots)) return (await openInside(path, roots)).opened;
+  if (passesThrough(path, roots)) return (await openInside(path, roots)).opened;
   // To open a device can already change something.
   if (!(await stat(path).catch(() => null))?.isFile()) return null;
   const handle = await open(path, READ_FLAGS).catch(() => null);
@@ -28,7 +29,7 @@ export async function writeChosen(
   write: (path: string) => Promise<void>,
 ): Promise<void> {
   const parent = dirname(target);
-  if (!(await passesThrough(parent, await access.roots()))) return write(target);
+  if (!passesThrough(parent, await access.roots())) return write(target);
   await using folder = await holdFolder(await access.resolve(parent));
   await write(heldPath({ folder, name: basename(target) }));
 }
@@ -37,7 +38,7 @@ export async function writeChosen(
 const LINKS_MAX = 40;
 
 /** Whether any step of the way to a path, with all its links, lies inside the folders. */
-async function passesThrough(path: string, folders: readonly string[]): Promise<boolean> {
+export function passesThrough(path: string, folders: readonly string[]): boolean {
   let place = parse(path).root;
   const names = namesOf(path);
   let links = 0;
@@ -45,7 +46,7 @@ async function passesThrough(path: string, folders: readonly string[]): Promise<
     const name = names.shift();
     if (name === undefined) return false;
     const next = join(place, name);
-    const target = links < LINKS_MAX ? await readlink(next).catch(() => null) : null;
+    const target = links < LINKS_MAX ? targetOf(next) : null;
     if (target === null) {
       place = next;
       continue;
@@ -55,6 +56,15 @@ async function passesThrough(path: string, folders: readonly string[]): Promise<
     if (isAbsolute(target)) place = parse(target).root;
   }
   return true;
+}
+
+/** Null for what is no link. */
+function targetOf(path: string): string | null {
+  try {
+    return readlinkSync(path);
+  } catch {
+    return null;
+  }
 }
 
 function namesOf(path: string): string[] {

@@ -154,7 +154,12 @@ test('a link that takes the place of a granted folder grants nothing', async () 
     expect(known.places()).toEqual([outer, inner]);
     expect(await known.filter(task(inner))).toEqual(task());
   }
-  // Picked again, the folder is where the user sees it now.
-  expect(grants.add(inner)).toBeNull();
-  expect(open().places()).toEqual([outer, outside]);
+  // Also when it is picked again: whoever works in the outer folder can have laid the link.
+  expect(grants.add(inner)).toBe('invalid');
+  expect(open().places()).toEqual([outer, inner]);
+  // This one only the user can have laid.
+  rmSync(outer, { recursive: true });
+  link('outer', outside);
+  expect(grants.add(outer)).toBeNull();
+  expect(open().places()).toEqual([outside, inner]);
 });

@@ -5,6 +5,7 @@ import { basename, dirname, isAbsolute, join, parse, relative, resolve } from 'n
 import type { TaskSettings } from '../../../domain/task-settings.ts';
 import { readProfileSetting, saveProfileSetting } from '../store/profile-settings.ts';
 import type { Store } from '../store/store.ts';
+import { passesThrough } from './chosen-paths.ts';
 import { canonicalPath, comparable, isInside } from './paths.ts';
 
 const GRANTS_SETTING = 'grants.folders';
@@ -59,6 +60,7 @@ export class FolderGrants {
     const refusal = this.refusal(folder);
     if (refusal) return refusal;
     const grant = grantOf(folder);
+    if (this.#leadsOut(grant)) return 'invalid';
     const index = this.#grants.findIndex(known => isSameFolder(known.folder, folder));
     if (index < 0) this.#save([...this.#grants, grant]);
     else if (this.#grants[index]?.place !== grant.place)
@@ -123,6 +125,12 @@ export class FolderGrants {
     if (this.#appData === undefined) return false;
     const isRoot = place === parse(place).root;
     return isRoot || isInside(this.#appData, place) || isInside(place, this.#appData);
+  }
+
+  /** An agent may have laid a link in its folders for the user to pick. */
+  #leadsOut({ folder, place }: Grant): boolean {
+    const places = this.places();
+    return passesThrough(folder, places) && !insideRoots(place, places);
   }
 
   #load(folders: readonly string[]): void {

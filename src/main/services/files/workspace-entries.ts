@@ -45,6 +45,7 @@ export async function removeEntry(
 ): Promise<'trash' | 'deleted'> {
   return changeEntry(access, target, async entry => {
     if (trash) {
+      // The usual path may lead elsewhere by now.
       await trash(heldPath(entry));
       return 'trash';
     }
