@@ -5,7 +5,7 @@ import type { SandboxPort } from '../ports/app-ports.ts';
 const TAKES_NO_OPERATION = 'invalid call: too many arguments';
 
 /** Lets one operation start a task without isolation; false when the user refused. */
-export async function confirmHostAccess(
+export async function confirmHostAccessCompat(
   sandbox: Pick<SandboxPort, 'confirmHostAccess'>,
   operation: string,
 ): Promise<'scoped' | 'legacy' | false> {

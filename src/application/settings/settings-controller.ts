@@ -14,7 +14,7 @@ import type { Isolation } from '../../domain/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { stepDetailsMode, type WindowSettings } from '../app/default-settings.ts';
 import { equal, mergeSettings } from '../settings-merge.ts';
-import { confirmHostAccess } from './confirm-host-access.ts';
+import { confirmHostAccessCompat } from './confirm-host-access.ts';
 
 export const SETTINGS_SAVE_DELAY_MS = 300;
 export const FAVOURITE_MODELS_MAX = APP_LIST_LIMITS.favouriteModels;
@@ -78,6 +78,8 @@ export class SettingsController {
     if (this.#disposed || !known || equal(this.#settings, known)) return;
     this.#stopTimer();
     const sent = this.#send(known);
+    // Its outcome is looked at in its turn, which may be later than it fails.
+    sent.catch(() => {});
     this.#queueSave(() => sent);
   }
 
@@ -153,7 +155,7 @@ export class SettingsController {
     if (isolation === 'none') {
       const selection = crypto.randomUUID();
       const confirmation = await toasts.guarded(
-        confirmHostAccess(ports.sandbox, `defaults:${selection}`),
+        confirmHostAccessCompat(ports.sandbox, `defaults:${selection}`),
         false,
       );
       if (!confirmation || this.#disposed) return false;
