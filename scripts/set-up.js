@@ -81,11 +81,18 @@ function neededPrograms() {
     { package: 'xclip', places: ['xclip'] },
     { package: 'xdg-utils', places: ['xdg-open'] },
     { package: 'libglib2.0-bin', places: ['gio'] },
+    { package: 'libsecret-tools', places: ['secret-tool'] },
   );
   if (forTests || !process.env.DISPLAY) {
     programs.push(
       { package: 'xvfb', places: ['Xvfb'] },
       { package: 'openbox', places: ['openbox'] },
+    );
+  }
+  if (forTests || !process.env.DISPLAY || !process.env.DBUS_SESSION_BUS_ADDRESS) {
+    programs.push(
+      { package: 'dbus', places: ['dbus-daemon'] },
+      { package: 'gnome-keyring', places: ['gnome-keyring-daemon'] },
     );
   }
   if (forTests) {

@@ -7,6 +7,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import { buildPages } from './build.ts';
+import { placeKeyring } from './development-keyring.ts';
 import { placeStandInRouter } from './stand-in-router.ts';
 
 /** The application ends with it to be started again, on the same display and under our control. */
@@ -17,7 +18,10 @@ await buildPages();
 const needsDisplay =
   process.platform === 'linux' && !process.env.DISPLAY && !process.env.TARN_VERDAL_BACKGROUND;
 if (needsDisplay) console.log('There is no display here: the window opens on a virtual one.');
-const display = needsDisplay ? await startVirtualDisplay() : undefined;
+const [display, keyring] = await Promise.all([
+  needsDisplay ? startVirtualDisplay() : undefined,
+  placeKeyring(process.argv.slice(2)),
+]);
 
 const standIn = await placeStandInRouter(process.argv.slice(2));
 const root = join(import.meta.dirname, '..');
@@ -25,6 +29,7 @@ const main = join(root, 'src/main/main.ts');
 const env = {
   ...process.env,
   ...(display && { DISPLAY: display.display }),
+  ...(keyring && { DBUS_SESSION_BUS_ADDRESS: keyring.bus }),
   ...(standIn && { TARN_VERDAL_ROUTER: standIn.url }),
   // Only the stand-in may know it: what the application starts inherits the rest.
   TARN_VERDAL_MODEL_KEY: undefined,
@@ -47,5 +52,6 @@ do {
   [exitCode] = await once(application, 'exit');
 } while (exitCode === RESTART_CODE);
 await standIn?.close();
+await keyring?.stop();
 await display?.stop();
 process.exitCode = exitCode ?? 1;

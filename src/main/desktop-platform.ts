@@ -137,17 +137,7 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
         env: process.env,
         log,
       }),
-    // No keyring is connected yet: nothing can be sealed, so no key is kept.
-    secrets: {
-      isAvailable: async () => false,
-      plaintext: async () => false,
-      async encrypt() {
-        throw notAvailable('The keyring');
-      },
-      async decrypt() {
-        throw notAvailable('The keyring');
-      },
-    },
+    secrets: shell.secrets,
     messageBox: async options => shell.messageBox(options, dialogWindow()),
     openDialog: async options => shell.openDialog(options, dialogWindow()),
     saveDialog: async options => shell.saveDialog(options, dialogWindow()),

@@ -64,6 +64,21 @@ export interface DesktopShell {
   writeClipboard(format: string, data: string): Promise<void>;
   /** A small picture of an image file as a PNG data address; null when the file is no image. */
   thumbnail(file: string, height: number): Promise<string | null>;
+
+  readonly secrets: Secrets;
+}
+
+/** Seals texts for this data folder, with the help of the user's keyring. */
+export interface Secrets {
+  /**
+   * Whether texts can be sealed and opened. Like the two below it may have to wait until the user
+   * has unlocked the keyring; after a refusal, or a few minutes, the answer is no.
+   */
+  isAvailable(): Promise<boolean>;
+  /** Whether this computer could keep texts only as they are, because it has no keyring. */
+  plaintext(): Promise<boolean>;
+  encrypt(text: string): Promise<Uint8Array>;
+  decrypt(sealed: Uint8Array): Promise<string>;
 }
 
 export interface MessageBoxOptions {

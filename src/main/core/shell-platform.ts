@@ -3,6 +3,7 @@ import type {
   MessageBoxOptions,
   OpenDialogOptions,
   SaveDialogOptions,
+  Secrets,
   Theme,
 } from '../../shell/shell.ts';
 
@@ -30,7 +31,7 @@ export interface ShellPlatform {
   setTheme(theme: Theme): void;
   /** Starts the application when the user logs in, or no longer. Never fails: the log tells. */
   launchAtLogin(enabled: boolean): void;
-  readonly secrets: PlatformSecrets;
+  readonly secrets: Secrets;
   /**
    * Dialogs belong to the window whose call is running, else to the main window. They fail with
    * "window-closed" when the calling window has gone.
@@ -58,13 +59,4 @@ export interface ShellPlatform {
   /** Whether any window has the focus. */
   focused(): boolean;
   showWindow(): void;
-}
-
-/** The user's keyring. Each answer may have to wait until the user has unlocked it. */
-export interface PlatformSecrets {
-  isAvailable(): Promise<boolean>;
-  /** Whether it would keep what it is given as plain text. */
-  plaintext(): Promise<boolean>;
-  encrypt(text: string): Promise<Uint8Array>;
-  decrypt(sealed: Uint8Array): Promise<string>;
 }

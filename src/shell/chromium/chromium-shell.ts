@@ -20,11 +20,13 @@ import { writeClipboard } from '../system/clipboard.ts';
 import { Dialogs } from '../system/dialogs.ts';
 import { showErrorBox } from '../system/error-box.ts';
 import { dataFolder, standardFolder } from '../system/folders.ts';
+import { Keyring } from '../system/keyring.ts';
 import { systemLocale } from '../system/locale.ts';
 import { openExternal } from '../system/open-external.ts';
 import { openPath, showItemInFolder } from '../system/open-path.ts';
 import { type HeldFolder, holdFolder } from '../system/single-instance.ts';
 import { trashItem } from '../system/trash.ts';
+import { Vault } from '../system/vault.ts';
 import { PageAddresses } from './addresses.ts';
 import { BrowserLauncher } from './browser-launcher.ts';
 import { Channels } from './channels.ts';
@@ -60,6 +62,7 @@ export class ChromiumShell implements DesktopShell {
   #held: HeldFolder | null = null;
   #starting: Promise<void> | undefined;
   #engine: WindowEngine | undefined;
+  #vault: Vault | undefined;
 
   constructor(options: ChromiumShellOptions) {
     this.#options = options;
@@ -184,6 +187,14 @@ export class ChromiumShell implements DesktopShell {
 
   async thumbnail(file: string, height: number): Promise<string | null> {
     return this.#started.thumbnail(file, height);
+  }
+
+  /** Each data folder has a key of its own, so that a second one spoils nothing of the first. */
+  get secrets(): Vault {
+    this.#vault ??= new Vault(
+      new Keyring(this.#options.applicationName, { folder: this.#dataFolder }),
+    );
+    return this.#vault;
   }
 
   get #visibleDialogs(): Dialogs {

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { boundToUs } from './run-program.ts';
+import { boundToUs, type ProgramCall } from './run-program.ts';
 
 const NEWEST_WORDS = 2000;
 
@@ -11,13 +11,15 @@ export class CompanionProcess {
   readonly #ended: Promise<unknown>;
   #complaints = '';
 
-  constructor(program: string, options: readonly string[], env = process.env) {
-    const call = boundToUs({ program, args: options });
-    this.#program = program;
-    this.#child = spawn(call.program, call.args, {
-      env,
-      stdio: ['ignore', 'ignore', 'pipe', 'pipe'],
+  constructor(call: ProgramCall) {
+    const { program, args, env, input } = boundToUs(call);
+    this.#program = call.program;
+    this.#child = spawn(program, args, {
+      env: { ...process.env, ...env },
+      stdio: ['pipe', 'ignore', 'pipe', 'pipe'],
     });
+    // A program that has no use for its input may close it early.
+    this.#child.stdin?.on('error', () => {}).end(input);
     this.#ended = once(this.#child, 'exit').catch(error => {
       this.#complaints += error.message;
     });

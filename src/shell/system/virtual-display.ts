@@ -18,7 +18,7 @@ const SERVER_OPTIONS = [
 
 /** With a window manager. Both last until `stop`, or until this process ends in whatever way. */
 export async function startVirtualDisplay(): Promise<VirtualDisplay> {
-  const server = new CompanionProcess('Xvfb', SERVER_OPTIONS);
+  const server = new CompanionProcess({ program: 'Xvfb', args: SERVER_OPTIONS });
   const companions = [server];
   const stop = async () => {
     for (const companion of companions.toReversed()) await companion.stop();
@@ -27,9 +27,10 @@ export async function startVirtualDisplay(): Promise<VirtualDisplay> {
     const display = `:${(await server.firstWords()).trim()}`;
     const connection = await X11Connection.open(display);
     connection.admitOnlyThisUser();
-    const windowManager = new CompanionProcess('openbox', ['--sm-disable'], {
-      ...process.env,
-      DISPLAY: display,
+    const windowManager = new CompanionProcess({
+      program: 'openbox',
+      args: ['--sm-disable'],
+      env: { DISPLAY: display },
     });
     companions.push(windowManager);
     await windowManager.whileItRuns(windowsAreManaged(connection));

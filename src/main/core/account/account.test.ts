@@ -8,7 +8,7 @@ import type { PortEvent } from '../../../shared/ipc.ts';
 import { accountProfileId } from '../../services/account-identity.ts';
 import { logFlushed } from '../../services/log.ts';
 import { createCore } from '../create-core.ts';
-import type { PlatformSecrets, ShellPlatform } from '../shell-platform.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
 
 const router = await startStandInRouter();
 afterAll(() => router[Symbol.asyncDispose]());
@@ -87,7 +87,7 @@ test('another account opens its own profile', async () => {
 });
 
 test('a keyring that keeps plain text is given no key', async () => {
-  const secrets: PlatformSecrets = { ...testVault(), plaintext: async () => true };
+  const secrets: ShellPlatform['secrets'] = { ...testVault(), plaintext: async () => true };
   const { platform, folder } = desktop({ secrets });
   const core = await createCore(platform);
   expect(await core.dispatch('auth.signIn', [router.url])).toMatchObject({ kind: 'signed-out' });

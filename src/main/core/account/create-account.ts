@@ -14,7 +14,7 @@ import { RouterClient } from '../../services/router/router-client.ts';
 import { rememberSecret } from '../../services/secrets.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
-import type { PlatformSecrets, ShellPlatform } from '../shell-platform.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
 import type { Account, AccountData } from './account.ts';
 import { systemBrowser } from './system-browser.ts';
 
@@ -84,7 +84,7 @@ export function createAccountData(store: Store, account: Account): AccountData {
 }
 
 /** A keyring that keeps plain text protects nothing, and is as good as none. */
-function sealingVault(secrets: PlatformSecrets): Vault {
+function sealingVault(secrets: ShellPlatform['secrets']): Vault {
   return {
     isAvailable: async () => (await secrets.isAvailable()) && !(await secrets.plaintext()),
     encrypt: text => secrets.encrypt(text),
