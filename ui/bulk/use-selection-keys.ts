@@ -1,0 +1,41 @@
+import { useEffect, useEffectEvent } from 'react';
+import { isEditableTarget } from '../kit/editable-target.ts';
+import type { Selection } from './use-selection.ts';
+
+const OVERLAYS = 'dialog, [role="dialog"], [role="alertdialog"], [role="menu"]';
+
+/** While rows are selected: Escape ends it, Ctrl+A takes them all, Delete starts their removal. */
+export function useSelectionKeys(
+  selection: Selection,
+  startDelete: (() => void) | undefined,
+): void {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (!selection.selecting || event.defaultPrevented || belongsElsewhere(event.target)) return;
+    const action = actionOf(event, selection, startDelete);
+    if (!action) return;
+    event.preventDefault();
+    action();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKeyDown(event);
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
+  }, []);
+}
+
+function actionOf(
+  { key, ctrlKey, metaKey }: KeyboardEvent,
+  selection: Selection,
+  startDelete: (() => void) | undefined,
+): (() => void) | undefined {
+  if (key === 'Escape') return selection.clear;
+  if ((ctrlKey || metaKey) && key.toLowerCase() === 'a') return selection.selectAll;
+  const removes = key === 'Delete' || key === 'Backspace';
+  return removes && selection.ids.length > 0 ? startDelete : undefined;
+}
+
+function belongsElsewhere(target: EventTarget | null): boolean {
+  return (
+    isEditableTarget(target) || (target instanceof Element && target.closest(OVERLAYS) !== null)
+  );
+}
