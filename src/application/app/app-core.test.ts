@@ -79,8 +79,7 @@ test('what is told while the first lists are read is newer than they are', async
   await started;
   const state = core.store.get();
   expect(state.chats.map(({ title }) => title)).toEqual(['new', 'other', 'created']);
-  expect(state.queues).toEqual({});
-  expect(state.models).toEqual([{ id: 'told' }]);
+  expect(state).toMatchObject({ chatsRead: true, queues: {}, models: [{ id: 'told' }] });
 });
 
 test('settings changed while the window starts stay, and only they are saved', async () => {
@@ -123,7 +122,7 @@ test.each([
   const known = { models: [{ id: 'known' } as RouterModel], chats: [chat('known')] };
   core.store.patch(known);
   await core.start();
-  expect(core.store.get()).toMatchObject(known);
+  expect(core.store.get()).toMatchObject({ ...known, chatsRead: false });
   expect(core.store.get().ui.toast?.text).toBe(notice);
 });
 

@@ -43,6 +43,8 @@ export interface AppState {
   readonly balance: RouterCredits | null;
   readonly models: readonly RouterModel[];
   readonly chats: readonly ChatRecord[];
+  /** False until the list could be read: what is remembered of chats that it lacks must stay. */
+  readonly chatsRead: boolean;
   readonly queues: ByChat<MessageQueue>;
   readonly network: ByChat<ChatNetworkRetry>;
   readonly reconfiguring: ByChat<ReconfiguringPhase>;
@@ -71,6 +73,7 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   balance: null,
   models: [],
   chats: [],
+  chatsRead: false,
   queues: {},
   network: {},
   reconfiguring: {},

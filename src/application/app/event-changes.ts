@@ -9,7 +9,11 @@ import { applyRecordChanges, withEntry } from './record-changes.ts';
 export function afterAgentEvent(event: AgentEvent, state: AppState): StateChange {
   switch (event.type) {
     case 'chats.reset':
-      return { chats: event.chats, activeChatId: stillActive(event.chats, state) };
+      return {
+        chats: event.chats,
+        chatsRead: true,
+        activeChatId: stillActive(event.chats, state),
+      };
     case 'chat.updated':
       return { chats: applyRecordChanges(state.chats, [[event.chat.id, event.chat]]) };
     case 'chat.removed':

@@ -48,7 +48,7 @@ export class PortEventRouter {
   }
 
   /** What the first reads make of the state: whatever an event told meanwhile is newer. */
-  initialState(read: FirstReads, state: AppState): Pick<AppState, keyof FirstReads> {
+  initialState(read: FirstReads, state: AppState): Pick<AppState, keyof FirstReads | 'chatsRead'> {
     const newer = <List extends ToldList>(list: List) =>
       this.#heard.has(list) ? null : read[list];
     const chats = newer('chats');
@@ -57,6 +57,7 @@ export class PortEventRouter {
       remoteConnections: newer('remoteConnections') ?? state.remoteConnections,
       models: newer('models') ?? state.models,
       chats: chats ? applyRecordChanges(chats, this.#changedChats) : state.chats,
+      chatsRead: state.chatsRead || chats !== null,
       scheduledTasks: tasks ? applyRecordChanges(tasks, this.#changedTasks) : state.scheduledTasks,
       decisions: newer('decisions') ?? state.decisions,
       queues: this.#withoutRemovedChats({ ...read.queues, ...state.queues }),
