@@ -1,6 +1,6 @@
 /**
- * `npm run look`: pictures of every screen in both themes and languages, in the folder "look". Whoever changes a
- * screen looks at them.
+ * `npm run look`: pictures of every screen, wide and narrow, in both themes and languages, in the folder
+ * "look". Whoever changes a screen looks at them.
  */
 import { mkdirSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
@@ -10,12 +10,25 @@ import { buildPages } from './build.ts';
 interface Screen {
   readonly name: string;
   /** Goes there from the page that a start shows. */
-  readonly open?: (app: App) => Promise<void>;
+  readonly open?: (app: App) => Promise<unknown>;
+  /** What scrolls on a page that is longer than the window: the picture shows all of it. */
+  readonly scrolls?: string;
 }
 
-const screens: readonly Screen[] = [{ name: 'start' }];
+const screens: readonly Screen[] = [
+  { name: 'start' },
+  {
+    name: 'controls',
+    open: app => app.evaluate('void (location.hash = "#/storybook")'),
+    scrolls: '.storybook',
+  },
+];
 const themes = ['light', 'dark'] as const;
 const languages = { ru: 'ru_RU.UTF-8', en: 'en_US.UTF-8' };
+const widths = { wide: 1280, narrow: 640 };
+const HEIGHT = 800;
+/** Until what appears has appeared. */
+const SETTLE_MS = 400;
 
 const folder = join(import.meta.dirname, '../look');
 
@@ -23,16 +36,35 @@ await buildPages();
 rmSync(folder, { recursive: true, force: true });
 mkdirSync(folder);
 for (const [language, locale] of Object.entries(languages)) {
-  for (const { name, open } of screens) {
-    await using app = await startApp({ env: { LC_ALL: locale, LANGUAGE: '' } });
+  await using app = await startApp({ env: { LC_ALL: locale, LANGUAGE: '' } });
+  for (const { name, open, scrolls } of screens) {
     await open?.(app);
     for (const theme of themes) {
       await app.devtools('Emulation.setEmulatedMedia', {
         features: [{ name: 'prefers-color-scheme', value: theme }],
       });
-      const file = join(folder, `${name}-${theme}-${language}.png`);
-      await app.screenshot(file);
-      console.log(relative('', file));
+      for (const [size, width] of Object.entries(widths)) {
+        await setSize(app, width, HEIGHT);
+        if (scrolls) await setSize(app, width, HEIGHT + (await hiddenHeight(app, scrolls)));
+        const file = join(folder, `${name}-${size}-${theme}-${language}.png`);
+        await app.screenshot(file);
+        console.log(relative('', file));
+      }
     }
   }
+}
+
+async function setSize(app: App, width: number, height: number): Promise<void> {
+  await app.devtools('Emulation.setDeviceMetricsOverride', {
+    width,
+    height,
+    deviceScaleFactor: 1,
+    mobile: false,
+  });
+  await app.evaluate(`new Promise(resolve => setTimeout(resolve, ${SETTLE_MS}))`);
+}
+
+async function hiddenHeight(app: App, selector: string): Promise<number> {
+  const element = `document.querySelector(${JSON.stringify(selector)})`;
+  return Number(await app.evaluate(`${element}.scrollHeight - ${element}.clientHeight`));
 }

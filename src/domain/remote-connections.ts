@@ -2,8 +2,13 @@
 export interface RemoteConnectionInfo {
   readonly id: string;
   readonly name: string;
+  /** "custom" once the user has named it. */
+  readonly nameSource?: 'automatic' | 'custom';
   readonly address: string;
   readonly kind: 'opencode' | 'supervisor' | 'cloud';
+  /** Set on servers of the managed cloud. */
+  readonly managed?: 'tarn-cloud';
+  readonly workspaceId?: string;
   readonly status: 'connected' | 'connecting' | 'disconnected' | 'incompatible' | 'error';
   readonly error: string | null;
 }

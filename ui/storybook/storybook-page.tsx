@@ -1,4 +1,4 @@
-import { use, useEffect, useState } from 'react';
+import { use, useSyncExternalStore } from 'react';
 import { AppProvider } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { SegmentedControl } from '../kit/segmented-control.tsx';
@@ -6,6 +6,7 @@ import { ButtonSpecimens } from './button-specimens.tsx';
 import { FeedbackSpecimens } from './feedback-specimens.tsx';
 import { FieldSpecimens } from './field-specimens.tsx';
 import { IconSpecimens, MarkSpecimens, TypeSpecimens } from './mark-specimens.tsx';
+import { OverlaySpecimens } from './overlay-specimens.tsx';
 import { createSampleApp } from './sample-app.ts';
 import { sampleTexts } from './sample-texts.ts';
 import './storybook-page.css';
@@ -54,6 +55,7 @@ function Specimens() {
       </header>
       <ButtonSpecimens texts={texts} />
       <FieldSpecimens texts={texts} />
+      <OverlaySpecimens texts={texts} />
       <FeedbackSpecimens texts={texts} />
       <MarkSpecimens texts={texts} />
       <TypeSpecimens texts={texts} />
@@ -65,9 +67,15 @@ function Specimens() {
 /** The appearance belongs to the settings; this page only tries another one while it is shown. */
 function useDocumentChoice(attribute: 'theme' | 'density', initial: string) {
   const { dataset } = document.documentElement;
-  const [chosen, choose] = useState(dataset[attribute] ?? initial);
-  useEffect(() => {
-    dataset[attribute] = chosen;
-  }, [dataset, attribute, chosen]);
+  const chosen = useSyncExternalStore(onAppearanceChange, () => dataset[attribute] ?? initial);
+  const choose = (next: string) => {
+    dataset[attribute] = next;
+  };
   return [chosen, choose] as const;
+}
+
+function onAppearanceChange(changed: () => void): () => void {
+  const changes = new MutationObserver(changed);
+  changes.observe(document.documentElement, { attributes: true });
+  return () => changes.disconnect();
 }

@@ -15,7 +15,9 @@ test('everybody can use every control in either theme', async () => {
       chosen => Object.assign(document.documentElement.dataset, chosen),
       appearance,
     );
-    const { violations } = await new AxeBuilder({ page }).analyze();
+    const { violations } = await new AxeBuilder({ page })
+      .options({ resultTypes: ['violations'] })
+      .analyze();
     const found = violations.flatMap(({ id, nodes }) =>
       nodes.map(({ target, failureSummary }) => `${id} ${target}: ${failureSummary}`),
     );

@@ -1,0 +1,27 @@
+/** A dialog whose first new name is refused. */
+import { useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import '../tokens.css';
+import '../base.css';
+import { AppProvider } from '../app/app-context.tsx';
+import { createSampleApp } from '../storybook/sample-app.ts';
+import { RenameDialog } from './rename-dialog.tsx';
+
+const names: string[] = [];
+const app = await createSampleApp('en');
+
+function Renaming() {
+  const [open, setOpen] = useState(true);
+  const rename = (name: string) => names.push(name) > 1;
+  if (!open) return <p>closed</p>;
+  return (
+    <RenameDialog initialName="" requireName onRename={rename} onClose={() => setOpen(false)} />
+  );
+}
+
+Object.assign(window, { names });
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <AppProvider value={{ app }}>
+    <Renaming />
+  </AppProvider>,
+);
