@@ -1,4 +1,4 @@
-import type { PortEvent } from '../../shared/ipc.ts';
+import type { StreamEvent } from '../../domain/port-events.ts';
 import type {
   MessageBoxOptions,
   OpenDialogOptions,
@@ -55,7 +55,7 @@ export interface ShellPlatform {
   /** Told of every file that was saved where `saveDialog` said. */
   saved?(path: string): Promise<void>;
   /** Sends an event to every window. */
-  emit(event: PortEvent): void;
+  emit(event: StreamEvent): void;
   /** Whether any window has the focus. */
   focused(): boolean;
   showWindow(): void;
