@@ -1,5 +1,6 @@
 /** Gives an application started from its source a keyring where the desktop has none for it. */
 import { join } from 'node:path';
+import { messageOf } from '../src/shared/message-of.ts';
 import { type PrivateKeyring, startPrivateKeyring } from '../src/shell/system/private-keyring.ts';
 import { dataFolderOf } from './application-data.ts';
 
@@ -12,5 +13,11 @@ export async function placeKeyring(
   const hasDesktop = DISPLAY && DBUS_SESSION_BUS_ADDRESS;
   if (process.platform !== 'linux' || hasDesktop) return undefined;
   // Beside the data that it protects: whoever is signed in there stays so.
-  return startPrivateKeyring(join(dataFolderOf(applicationArguments), 'development-keyring'));
+  const folder = join(dataFolderOf(applicationArguments), 'development-keyring');
+  try {
+    return await startPrivateKeyring(folder);
+  } catch (error) {
+    console.error(`Nobody can sign in, because no keyring starts: ${messageOf(error)}`);
+    return undefined;
+  }
 }

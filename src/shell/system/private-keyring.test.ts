@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { killInTheMidst } from '../../../test/support/killed-process.ts';
+import { processesWith, stillRunning } from '../../../test/support/processes.ts';
+import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
+
+test('a private keyring ends with its process, even when that is killed', async () => {
+  const folder = temporaryFolder();
+  const mark = `XDG_DATA_HOME=${folder}`;
+  const program = `
+    import { startPrivateKeyring } from ${JSON.stringify(import.meta.resolve('./private-keyring.ts'))};
+    console.log((await startPrivateKeyring(${JSON.stringify(folder)})).bus);
+  `;
+  await killInTheMidst(program, () => expect(processesWith(mark)).toHaveLength(1));
+  expect(await stillRunning(mark, 10_000)).toEqual([]);
+});
