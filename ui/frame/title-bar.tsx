@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { Translator } from '../../src/application/texts/translator.ts';
 import type { TarnApi } from '../../src/shared/ports-api.ts';
+import { classNames } from '../kit/class-names.ts';
 import { Logo } from '../kit/logo.tsx';
 import './title-bar.css';
 
@@ -13,12 +14,12 @@ interface TitleBarProps {
 /** The top strip of the window. Where the system draws no frame, it also holds its buttons. */
 export function TitleBar({ t, platform, frame }: TitleBarProps) {
   const { maximized, focused } = useWindowState(frame);
-  const names = ['title-bar', `is-${platform}`, focused ? '' : 'is-blurred'];
+  const isMac = platform === 'darwin';
   return (
-    <header className={names.filter(Boolean).join(' ')}>
+    <header className={classNames('titlebar', isMac && 'titlebar-mac', !focused && 'is-blurred')}>
       <Logo size="sm" />
-      {platform !== 'darwin' && (
-        <div className="window-buttons">
+      {!isMac && (
+        <div className="caption-buttons">
           <WindowButton label={t('window.minimize')} path="M0 5h10" press={frame.minimize} />
           <WindowButton
             label={t(maximized ? 'window.restore' : 'window.maximize')}
@@ -68,7 +69,7 @@ function WindowButton({ label, path, press, closes = false }: WindowButtonProps)
   return (
     <button
       type="button"
-      className={closes ? 'closes' : undefined}
+      className={classNames('caption-btn', closes && 'caption-close')}
       aria-label={label}
       title={label}
       onClick={() => press()}

@@ -16,8 +16,14 @@ export function focusedIndex(elements: readonly (Element | null)[]): number {
   return elements.indexOf(document.activeElement);
 }
 
+/** A key of the user's moved the focus: it has to be seen, so what holds it scrolls there. */
+export const BY_USER: FocusOptions = {};
+
 /** Answers whether the element has the focus now. Hidden and disabled ones don't take it. */
-export function takesFocus(element: HTMLElement | null | undefined): boolean {
-  element?.focus({ preventScroll: true });
+export function takesFocus(
+  element: HTMLElement | null | undefined,
+  options: FocusOptions = { preventScroll: true },
+): boolean {
+  element?.focus(options);
   return element !== null && element !== undefined && document.activeElement === element;
 }

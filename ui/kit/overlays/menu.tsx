@@ -9,7 +9,7 @@ import { createPortal } from 'react-dom';
 import { classNames } from '../class-names.ts';
 import { Icon } from '../icon.tsx';
 import type { IconName } from '../icon-paths.ts';
-import { focusablesOf, focusedIndex, takesFocus } from './focusables.ts';
+import { BY_USER, focusablesOf, focusedIndex, takesFocus } from './focusables.ts';
 import { useOutsidePress } from './outside-press.ts';
 import type { Align, Placement, Point } from './placement.ts';
 import { usePopoverPosition } from './popover-position.ts';
@@ -146,5 +146,5 @@ function moveAmongItems(event: KeyboardEvent<HTMLElement>): void {
   }[event.key];
   if (next === undefined || event.defaultPrevented) return;
   event.preventDefault();
-  takesFocus(items.at(next));
+  takesFocus(items.at(next), BY_USER);
 }

@@ -2,7 +2,7 @@
  * The open overlays of the page, in the order of their opening. The last one has the keyboard: Tab stays
  * inside it, Escape closes it, and when it goes the focus returns to where it was.
  */
-import { focusablesOf, focusedIndex, takesFocus } from './focusables.ts';
+import { BY_USER, focusablesOf, focusedIndex, takesFocus } from './focusables.ts';
 import { coverPageBehind } from './page-behind.ts';
 
 export interface OverlayEntry {
@@ -26,6 +26,7 @@ export function pushOverlay(root: HTMLElement, close: () => void): () => void {
   const entry = { root, close, wayBack: wayBackTo(document.activeElement) };
   const onKey = (event: KeyboardEvent) => onOverlayKey(event, root);
   stack.push(entry);
+  coverPageBehind(stack);
   root.addEventListener('keydown', onKey);
   document.addEventListener('keydown', onUnclaimedKey);
   return () => {
@@ -38,7 +39,6 @@ export function pushOverlay(root: HTMLElement, close: () => void): () => void {
 export function focusOverlay(root: HTMLElement): void {
   const marked = root.querySelector<HTMLElement>('[data-autofocus]');
   if (!takesFocus(marked) && !takesFocus(focusablesOf(root)[0])) takesFocus(root);
-  coverPageBehind(stack.map(entry => entry.root));
 }
 
 /** Moves on from an element as Tab would; false when no overlay holds it. */
@@ -47,7 +47,7 @@ export function moveFocusInOverlay(element: HTMLElement, backwards: boolean): bo
   const stops = entry ? focusablesOf(entry.root) : [];
   const index = stops.indexOf(element);
   if (index < 0) return false;
-  return takesFocus(stops.at((index + (backwards ? -1 : 1)) % stops.length));
+  return takesFocus(stops.at((index + (backwards ? -1 : 1)) % stops.length), BY_USER);
 }
 
 /** Whether a floating box that belongs to the overlay below it holds the target. */
@@ -65,7 +65,7 @@ function removeOverlay(entry: OverlayEntry): void {
   const wasOnTop = stack.at(-1) === entry;
   stack.splice(stack.indexOf(entry), 1);
   if (stack.length === 0) document.removeEventListener('keydown', onUnclaimedKey);
-  coverPageBehind(stack.map(({ root }) => root));
+  coverPageBehind(stack);
   if (wasOnTop) {
     entry.wayBack.some(place => takesFocus(place) || takesFocus(focusablesOf(place)[0]));
   }
@@ -93,7 +93,7 @@ function onOverlayKey(event: KeyboardEvent, root: HTMLElement): void {
   const isLeaving = index < 0 || index === (event.shiftKey ? 0 : stops.length - 1);
   if (!isLeaving) return;
   event.preventDefault();
-  takesFocus(stops.at(event.shiftKey ? -1 : 0));
+  takesFocus(stops.at(event.shiftKey ? -1 : 0), BY_USER);
 }
 
 /** Keys that no element has: the focused one may have disappeared. */

@@ -5,7 +5,8 @@ const BESIDE_OVERLAYS = '[data-overlay-child], [data-over-overlays]';
  * Leaves the top-most overlay alone to screen readers, and makes what lies behind a dialog unreachable
  * altogether. The page behind a menu or popover still takes presses: they close it.
  */
-export function coverPageBehind(roots: readonly HTMLElement[]): void {
+export function coverPageBehind(overlays: readonly { readonly root: HTMLElement }[]): void {
+  const roots = overlays.map(({ root }) => root);
   const top = roots.at(-1);
   const dialog = roots.findLastIndex(root => root.ariaModal === 'true');
   for (const part of document.body.children) {

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { openComponentPage } from '../../test/support/component-page.ts';
+
+async function openFrame() {
+  const opened = await openComponentPage(new URL('frame.fixture.tsx', import.meta.url));
+  const { page } = opened;
+  await page.waitForFunction('window.show');
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(1000);
+  return {
+    page,
+    show: (attempt: number, failure: string) =>
+      page.evaluate(`show({ attempt: ${attempt}, failure: "${failure}" })`),
+    toasts: () => page.locator('.toast-text').allTextContents(),
+    [Symbol.asyncDispose]: () => opened[Symbol.asyncDispose](),
+  };
+}
+
+test('tells an error once, until it has gone or the user has closed it', async () => {
+  await using frame = await openFrame();
+  const { page, show, toasts } = frame;
+  await show(1, 'disk full');
+  await expect.poll(toasts).toEqual(['Not saved: disk full']);
+  await page.clock.runFor(3000);
+  await show(2, 'disk full');
+  await page.clock.runFor(1000);
+  await expect.poll(toasts).toEqual([]);
+  await show(3, 'disk full');
+  await expect.poll(toasts).toHaveLength(1);
+  await page.locator('.toast button').click();
+  await expect.poll(toasts).toEqual([]);
+  await show(4, 'disk full');
+  await expect.poll(toasts).toHaveLength(1);
+  await show(5, 'read only');
+  await expect.poll(toasts).toEqual(['Not saved: read only']);
+  await page.evaluate('app.toasts.toast("newer")');
+  await expect.poll(toasts).toEqual(['newer']);
+});
+
+test('says what failed in the words of the user, and to developers in its own', async () => {
+  await using frame = await openFrame();
+  const { page, toasts } = frame;
+  const written: string[] = [];
+  page.on('console', message => written.push(message.text()));
+  await page.evaluate(`app.toasts.report(
+    new VerdalError("remote-connection-failed", "no answer from https://a.example/x?key=1")
+  )`);
+  await expect.poll(toasts).toEqual(['Нет связи с сервером']);
+  await expect
+    .poll(() => written)
+    .toContain('Verdal operation: no answer from https://a.example/x?[redacted]');
+  await page.evaluate(
+    'app.toasts.toastKey("boot.unconfirmed", "error", { error: "TypeError: Failed to fetch" })',
+  );
+  await expect.poll(toasts).toEqual([expect.stringContaining('Нет подключения к сети.')]);
+});
+
+test('a screen that breaks gives way to the failure, and is reported once', async () => {
+  await using frame = await openFrame();
+  const { page, show } = frame;
+  await show(1, 'broken');
+  await expect.poll(() => page.getByRole('alert').textContent()).toContain('could not start');
+  expect(await page.evaluate('reports.map(({ kind }) => kind)')).toEqual(['react']);
+});
