@@ -62,7 +62,8 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
     }
     const settings = createSettings(platform, store);
     const seed = () => foldersInUse(store.listChats(), settings.doc);
-    const grants = new FolderGrants(store, seed, log, userData);
+    // Holds the data of every profile, this one's too.
+    const grants = new FolderGrants(store, seed, log, machineData);
     const access = new FileAccess({
       grants: () => grants.places(),
       workRoot: join(userData, 'work'),
