@@ -4,6 +4,7 @@
  */
 import { mkdirSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type App, startApp } from '../test/support/app.ts';
 import { buildPages } from './build.ts';
 
@@ -39,6 +40,7 @@ for (const [language, locale] of Object.entries(languages)) {
   await using app = await startApp({ env: { LC_ALL: locale, LANGUAGE: '' } });
   for (const { name, open, scrolls } of screens) {
     await open?.(app);
+    if (scrolls) await shown(app, scrolls);
     for (const theme of themes) {
       await app.devtools('Emulation.setEmulatedMedia', {
         features: [{ name: 'prefers-color-scheme', value: theme }],
@@ -61,7 +63,12 @@ async function setSize(app: App, width: number, height: number): Promise<void> {
     deviceScaleFactor: 1,
     mobile: false,
   });
-  await app.evaluate(`new Promise(resolve => setTimeout(resolve, ${SETTLE_MS}))`);
+  await pause(SETTLE_MS);
+}
+
+async function shown(app: App, selector: string): Promise<void> {
+  const isThere = `document.querySelector(${JSON.stringify(selector)}) !== null`;
+  while (!(await app.evaluate(isThere))) await pause(50);
 }
 
 async function hiddenHeight(app: App, selector: string): Promise<number> {

@@ -14,10 +14,7 @@ export function ToastView({ text, kind, onClose }: ToastViewProps) {
   return (
     <div className={`toast toast-${kind}`} role={kind === 'error' ? 'alert' : 'status'}>
       <span className="notice-dot" aria-hidden="true" />
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text has to scroll without a mouse */}
-      <div className="toast-text" tabIndex={0}>
-        {text}
-      </div>
+      <div className="toast-text">{text}</div>
       <button
         type="button"
         className="icon-btn icon-btn-sm"

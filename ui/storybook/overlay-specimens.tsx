@@ -6,6 +6,7 @@ import { Menu } from '../kit/overlays/menu.tsx';
 import { Popover } from '../kit/overlays/popover.tsx';
 import { RenameDialog } from '../kit/rename-dialog.tsx';
 import { Switch } from '../kit/switch.tsx';
+import { NestedOverlays } from './nested-overlays.tsx';
 import type { SampleTexts } from './sample-texts.ts';
 import { Section, Specimen } from './specimen.tsx';
 
@@ -26,13 +27,16 @@ export function OverlaySpecimens({ texts }: { readonly texts: SampleTexts }) {
           {texts.settings}
         </Button>
       </Specimen>
-      <Specimen name="ConfirmDialog, RenameDialog">
+      <Specimen name="Dialog">
         <Button icon="trash" onClick={() => show('confirm')}>
           {texts.remove}
         </Button>
         <Button icon="pencil" onClick={() => show('rename')}>
           {texts.rename}
         </Button>
+      </Specimen>
+      <Specimen name="useOverlay">
+        <NestedOverlays texts={texts} />
       </Specimen>
       <Menu
         open={shown === 'menu'}
