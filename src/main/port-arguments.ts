@@ -5,6 +5,7 @@
 
 import type { PortAnswerOf, PortArgumentsOf } from '../domain/port-contract.ts';
 import { MAX_EDIT_BYTES } from '../domain/preview-kind.ts';
+import type { SettingsDocument } from '../domain/settings-document.ts';
 import { ownValue } from '../shared/own-value.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
 import { fail, httpsUrl } from './ipc-validate.ts';
@@ -18,9 +19,14 @@ const WIDGET_HTML_MAX = 256 * 1024 + 64;
 
 /**
  * Gives the value for the handler or refuses it; an argument that the caller left out is undefined.
- * With strict limits a parser refuses what it would otherwise cut to its limits.
+ * With strict limits a parser refuses what it would otherwise cut to its limits. `settings` are
+ * those of the profile.
  */
-export type ArgumentParser<Value> = (value: unknown, strictLimits: boolean) => Value;
+export type ArgumentParser<Value> = (
+  value: unknown,
+  strictLimits: boolean,
+  settings: SettingsDocument,
+) => Value;
 
 export type ArgumentTable = {
   readonly [Family in PortFamilyName]?: {
@@ -126,12 +132,12 @@ function routerUrl(value: unknown): string {
 
 /** Accepts an argument that was left out. */
 export function optional<Value>(parse: ArgumentParser<Value>): ArgumentParser<Value | undefined> {
-  return (value, strictLimits) => (value === undefined ? undefined : parse(value, strictLimits));
+  return (value, ...rest) => (value === undefined ? undefined : parse(value, ...rest));
 }
 
 /** Accepts null; an argument that was left out is still the parser's to judge. */
 export function nullable<Value>(parse: ArgumentParser<Value>): ArgumentParser<Value | null> {
-  return (value, strictLimits) => (value === null ? null : parse(value, strictLimits));
+  return (value, ...rest) => (value === null ? null : parse(value, ...rest));
 }
 
 export function validatePortArguments(
@@ -139,10 +145,11 @@ export function validatePortArguments(
   args: readonly unknown[],
   strictLimits = true,
   table: ArgumentTable = PORT_ARGUMENTS,
+  settings: SettingsDocument = {},
 ): unknown[] {
   const parsers = parsersOf(method, table) ?? fail('unknown method');
   if (args.length > parsers.length) return fail('too many arguments');
-  const parsed = parsers.map((parse, index) => parse(args[index], strictLimits));
+  const parsed = parsers.map((parse, index) => parse(args[index], strictLimits, settings));
   // A handler can tell an argument that was left out from one that was given as undefined.
   while (parsed.length > args.length && parsed.at(-1) === undefined) parsed.pop();
   return parsed;

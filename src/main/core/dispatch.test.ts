@@ -37,7 +37,8 @@ async function logged(): Promise<readonly string[]> {
   }
 }
 
-const context = (localExecution = true) => ({ platform: { localExecution } }) as PortContext;
+const context = (localExecution = true) =>
+  ({ platform: { localExecution }, settings: { doc: {} } }) as PortContext;
 const anything = (value: unknown) => value;
 
 /** The method "git.commit", which takes up to four arguments, as `handler` does it. */

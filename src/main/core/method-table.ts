@@ -53,6 +53,8 @@ export function methodTable(
   strictLimits: () => boolean = strictLimitsOfCall,
   ports: PortDefinitions = { families: PORT_TABLES, arguments: PORT_ARGUMENTS },
 ): MethodTable {
+  const { settings } = context;
+  const { arguments: parsers } = ports;
   const table = new Map<string, PortEntry>();
   for (const [family, build] of Object.entries(ports.families)) {
     for (const [method, handler] of Object.entries(build(context))) {
@@ -65,7 +67,7 @@ export function methodTable(
 
   function entry(method: string, handler: PortHandler): PortEntry {
     return async args => {
-      const parsed = validatePortArguments(method, args, strictLimits(), ports.arguments);
+      const parsed = validatePortArguments(method, args, strictLimits(), parsers, settings.doc);
       // The types of the tables hold a method's parsers and its handler together.
       return handler(...(parsed as never[]));
     };

@@ -25,12 +25,17 @@ import {
   str,
 } from '../ipc-validate.ts';
 import { absolutePath } from './settings-folders.ts';
+import { orStored } from './stored-values.ts';
 
 const REMOTE_SCOPE = 'remote:';
 const PROJECT_SCOPE = 'project:';
 
-export function customAgents(value: unknown): readonly AgentProfile[] {
-  return entriesOf(value, APP_LIST_LIMITS.agents, 'agents').map(customAgent);
+export function customAgents(
+  value: unknown,
+  stored?: readonly AgentProfile[],
+): readonly AgentProfile[] {
+  const entries = entriesOf(value, APP_LIST_LIMITS.agents, 'agents');
+  return entries.map(orStored(customAgent, stored));
 }
 
 function customAgent(value: unknown): AgentProfile {
@@ -60,15 +65,17 @@ function customAgent(value: unknown): AgentProfile {
   };
 }
 
-export function decisionAgents(value: unknown): Readonly<Record<string, string>> {
+export function decisionAgents(
+  value: unknown,
+  stored: Readonly<Record<string, string>> = {},
+): Readonly<Record<string, string>> {
   if (!isRecord(value)) return fail('decisionAgents');
   const entries = Object.entries(value).slice(0, APP_MAP_LIMITS.decisionAgents);
-  return Object.fromEntries(
-    entries.map(([scope, agent]) => [
-      delegationScope(scope),
-      folderId(agent, 'decisionAgents.agent'),
-    ]),
-  );
+  return Object.fromEntries(entries.map(orStored(decisionAgent, Object.entries(stored))));
+}
+
+function decisionAgent([scope, agent]: readonly [string, unknown]): readonly [string, string] {
+  return [delegationScope(scope), folderId(agent, 'decisionAgents.agent')];
 }
 
 /** The chats for which an agent decides: all, those of a folder, or those of a place on a server. */

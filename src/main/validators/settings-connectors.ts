@@ -8,14 +8,19 @@ import {
   LOCAL_CONNECTOR_NAME_MAX,
 } from '../../domain/settings-document.ts';
 import { entriesOf, fail, filledText, folderId, isRecord, str } from '../ipc-validate.ts';
+import { orStored } from './stored-values.ts';
 
 type Input = Readonly<Record<string, unknown>>;
 
 const KNOWN_STATUSES: readonly ConnectorStatus[] = ['connected', 'auth-required', 'error'];
 const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]'];
 
-export function connectors(value: unknown): readonly ConnectorEntry[] {
-  return entriesOf(value, APP_LIST_LIMITS.connectors, 'connectors').map(connector);
+export function connectors(
+  value: unknown,
+  stored?: readonly ConnectorEntry[],
+): readonly ConnectorEntry[] {
+  const entries = entriesOf(value, APP_LIST_LIMITS.connectors, 'connectors');
+  return entries.map(orStored(connector, stored));
 }
 
 function connector(value: unknown): ConnectorEntry {

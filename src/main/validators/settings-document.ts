@@ -25,11 +25,12 @@ import {
   languageServerConsent,
   sandboxLimits,
 } from './settings-values.ts';
+import { addedLength, orStored } from './stored-values.ts';
 import { enforceTaskSettingsLimits, expectListWithinLimit, taskSettings } from './task-settings.ts';
 
 const DOCUMENT_TEXT_MAX = 512 * 1024;
 
-type SettingsKey = keyof SettingsDocument;
+type SettingsKey = (typeof APP_SETTINGS_KEYS)[number];
 type ListKey = keyof typeof APP_LIST_LIMITS;
 type Draft = { -readonly [Key in keyof SettingsDocument]: SettingsDocument[Key] };
 
@@ -38,7 +39,10 @@ type Draft = { -readonly [Key in keyof SettingsDocument]: SettingsDocument[Key] 
  * document with several faults is refused with the first.
  */
 const CHECKS: {
-  readonly [Key in SettingsKey]-?: (value: unknown) => SettingsDocument[Key] | undefined;
+  readonly [Key in SettingsKey]: (
+    value: unknown,
+    stored: SettingsDocument[Key],
+  ) => SettingsDocument[Key];
 } = {
   defaultTask: taskSettings,
   routerUrl: value => httpsUrl(value, 'routerUrl'),
@@ -76,13 +80,23 @@ const LIST_KEYS = APP_SETTINGS_KEYS.filter((key): key is ListKey =>
   Object.hasOwn(APP_LIST_LIMITS, key),
 );
 
-/** Over-long lists and maps are cut, or refused when strict. */
-export function appSettings(value: unknown, strict = false): SettingsDocument {
+/**
+ * Over-long lists and maps are cut, or refused when strict. What comes back unchanged from the
+ * stored document is never refused, and its length doesn't count.
+ */
+export function appSettings(
+  value: unknown,
+  strict = false,
+  stored: SettingsDocument = {},
+): SettingsDocument {
   if (!isRecord(value)) return fail('settings');
-  if (JSON.stringify(value).length > DOCUMENT_TEXT_MAX) return fail('settings too large');
+  const isLong = JSON.stringify(value).length > DOCUMENT_TEXT_MAX;
+  if (isLong && addedLength(value, { ...stored }) > DOCUMENT_TEXT_MAX) {
+    return fail('settings too large');
+  }
   if (strict) enforceDocumentLimits(value);
   const given = CHECK_ORDER.filter(key => value[key] !== undefined);
-  const checked = new Map(given.map(key => [key, CHECKS[key](value[key])]));
+  const checked = new Map(given.map(key => [key, checkedField(key, value[key], stored[key])]));
 
   const document: Draft = {};
   const fields: { [Key in SettingsKey]?: unknown } = document;
@@ -92,8 +106,21 @@ export function appSettings(value: unknown, strict = false): SettingsDocument {
   return document;
 }
 
-export function settingsSaveBaseline(value: unknown, strict = false): SettingsSaveBaseline {
-  const baseline = appSettings(value, strict);
+function checkedField<Key extends SettingsKey>(
+  key: Key,
+  value: unknown,
+  stored: SettingsDocument[Key],
+): SettingsDocument[Key] {
+  const check = (given: unknown) => CHECKS[key](given, stored);
+  return orStored(check, [stored])(value);
+}
+
+export function settingsSaveBaseline(
+  value: unknown,
+  strict = false,
+  stored: SettingsDocument = {},
+): SettingsSaveBaseline {
+  const baseline = appSettings(value, strict, stored);
   const placeholder = isRecord(value) ? value.legacyDefaultModelPlaceholder : undefined;
   if (placeholder === undefined) return baseline;
   if (placeholder !== true || baseline.defaultTask?.modelId !== LEGACY_DEFAULT_MODEL_ID) {

@@ -20,6 +20,7 @@ import {
   isRecord,
   namedProjectId,
 } from '../ipc-validate.ts';
+import { orStored } from './stored-values.ts';
 import { expectListWithinLimit } from './task-settings.ts';
 
 export function absolutePath(value: unknown, name: string): string {
@@ -27,24 +28,32 @@ export function absolutePath(value: unknown, name: string): string {
   return isAbsolute(path) ? path : fail(`${name} must be an absolute path`);
 }
 
-export function folderGrants(value: unknown): readonly TaskFolder[] {
-  return entriesOf(value, APP_LIST_LIMITS.grantedFolders, 'grantedFolders').map(entry => {
-    if (!isRecord(entry)) return fail('folder');
-    return { path: absolutePath(entry.path, 'folder.path'), mode: folderMode(entry.mode) };
-  });
+export function folderGrants(
+  value: unknown,
+  stored?: readonly TaskFolder[],
+): readonly TaskFolder[] {
+  const entries = entriesOf(value, APP_LIST_LIMITS.grantedFolders, 'grantedFolders');
+  return entries.map(orStored(folderGrant, stored));
 }
 
-export function recentFolders(value: unknown): readonly string[] {
-  return entriesOf(value, APP_LIST_LIMITS.recentFolders, 'recentFolders').map(entry =>
-    absolutePath(entry, 'recentFolder'),
-  );
+function folderGrant(value: unknown): TaskFolder {
+  if (!isRecord(value)) return fail('folder');
+  return { path: absolutePath(value.path, 'folder.path'), mode: folderMode(value.mode) };
+}
+
+export function recentFolders(value: unknown, stored?: readonly string[]): readonly string[] {
+  const entries = entriesOf(value, APP_LIST_LIMITS.recentFolders, 'recentFolders');
+  return entries.map(orStored(entry => absolutePath(entry, 'recentFolder'), stored));
 }
 
 /** Never cut: a project that went missing here would be lost. */
-export function storedProjects(value: unknown): readonly StoredProject[] {
+export function storedProjects(
+  value: unknown,
+  stored?: readonly StoredProject[],
+): readonly StoredProject[] {
   const limit = STORED_PROJECTS_MAX + REMOTE_PROJECT_HOME_LIMIT;
   expectListWithinLimit(value, limit, 'projects');
-  return entriesOf(value, limit, 'projects').map(storedProject);
+  return entriesOf(value, limit, 'projects').map(orStored(storedProject, stored));
 }
 
 function storedProject(value: unknown): StoredProject {
@@ -76,18 +85,21 @@ function namedProject(
  * The newest entries stay. Keys that look like numbers always come first in a record, as if they
  * were the oldest, but no chat has such an id.
  */
-export function chatProjects(value: unknown): Readonly<Record<string, string>> {
+export function chatProjects(
+  value: unknown,
+  stored: Readonly<Record<string, string>> = {},
+): Readonly<Record<string, string>> {
   if (!isRecord(value)) return fail('chatProjects');
   const entries = Object.entries(value).slice(-APP_MAP_LIMITS.chatProjects);
-  return Object.fromEntries(
-    entries.map(([chat, project]) => [id(chat, 'chatProjects.chat'), projectOfChat(project)]),
-  );
+  return Object.fromEntries(entries.map(orStored(chatProject, Object.entries(stored))));
 }
 
-function projectOfChat(value: unknown): string {
-  return value === '' || isNamedProjectId(value)
-    ? value
-    : absolutePath(value, 'chatProjects.project');
+function chatProject([chat, project]: readonly [string, unknown]): readonly [string, string] {
+  const isKeyOrNone = project === '' || isNamedProjectId(project);
+  return [
+    id(chat, 'chatProjects.chat'),
+    isKeyOrNone ? project : absolutePath(project, 'chatProjects.project'),
+  ];
 }
 
 function folderMode(value: unknown): TaskFolder['mode'] {

@@ -6,28 +6,34 @@ import {
   type SandboxLimits,
   sandboxLimitBounds,
 } from '../../domain/settings-document.ts';
-import { domainEntry, entriesOf, fail, isRecord, MODEL_ID_MAX, str } from '../ipc-validate.ts';
+import {
+  domainEntry,
+  entriesOf,
+  fail,
+  integer,
+  isRecord,
+  MODEL_ID_MAX,
+  str,
+} from '../ipc-validate.ts';
+import { orStored } from './stored-values.ts';
 
 export function sandboxLimits(value: unknown): SandboxLimits {
   if (!isRecord(value)) return fail('sandboxLimits');
   const limit = (key: keyof SandboxLimits): number => {
-    const amount = value[key];
     const { min, max } = sandboxLimitBounds[key];
-    const isWithinBounds =
-      typeof amount === 'number' && Number.isInteger(amount) && amount >= min && amount <= max;
-    return isWithinBounds ? amount : fail(`sandboxLimits.${key}`);
+    return integer(value[key], min, max, `sandboxLimits.${key}`);
   };
   return { cpu: limit('cpu'), memoryMb: limit('memoryMb'), diskGb: limit('diskGb') };
 }
 
-export function domainAllowlist(value: unknown): readonly string[] {
-  return entriesOf(value, APP_LIST_LIMITS.domainAllowlist, 'domainAllowlist').map(domainEntry);
+export function domainAllowlist(value: unknown, stored?: readonly string[]): readonly string[] {
+  const entries = entriesOf(value, APP_LIST_LIMITS.domainAllowlist, 'domainAllowlist');
+  return entries.map(orStored(domainEntry, stored));
 }
 
-export function favouriteModels(value: unknown): readonly string[] {
-  return entriesOf(value, APP_LIST_LIMITS.favouriteModels, 'favouriteModels').map(model =>
-    str(model, 'model', MODEL_ID_MAX),
-  );
+export function favouriteModels(value: unknown, stored?: readonly string[]): readonly string[] {
+  const entries = entriesOf(value, APP_LIST_LIMITS.favouriteModels, 'favouriteModels');
+  return entries.map(orStored(model => str(model, 'model', MODEL_ID_MAX), stored));
 }
 
 export function languageServerConsent(value: unknown): LanguageServerConsent {

@@ -21,6 +21,7 @@ import {
   fail,
   hostPath,
   id,
+  integer,
   isRecord,
   MODEL_ID_MAX,
   namedProjectId,
@@ -70,12 +71,8 @@ export function subagentPolicy(value: unknown): SubagentPolicy {
   if (!isRecord(value)) return fail('subagents');
   const { enabled, maxParallel } = value;
   if (typeof enabled !== 'boolean') return fail('subagents.enabled');
-  const isWithinBounds =
-    typeof maxParallel === 'number' &&
-    Number.isInteger(maxParallel) &&
-    maxParallel >= SUBAGENTS_MIN_PARALLEL &&
-    maxParallel <= SUBAGENTS_MAX_PARALLEL;
-  return isWithinBounds ? { enabled, maxParallel } : fail('subagents.maxParallel');
+  const [min, max] = [SUBAGENTS_MIN_PARALLEL, SUBAGENTS_MAX_PARALLEL];
+  return { enabled, maxParallel: integer(maxParallel, min, max, 'subagents.maxParallel') };
 }
 
 /** Refuses the lists that `taskSettings` would cut. */

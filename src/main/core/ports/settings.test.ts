@@ -2,9 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { SettingsDocument } from '../../../domain/settings-document.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
-import { validatePortArguments } from '../../port-arguments.ts';
+import { PORT_ARGUMENTS } from '../../port-arguments.ts';
 import { setLogConsole } from '../../services/log.ts';
 import { Store } from '../../services/store/store.ts';
+import { methodTable } from '../method-table.ts';
+import type { PortContext } from '../port-context.ts';
 import { createSettings } from '../settings/create-settings.ts';
 import { settingsSaver } from '../settings/settings-saver.ts';
 import { connectorsToStore } from '../settings/stored-connectors.ts';
@@ -85,6 +87,59 @@ test('lists longer than a page sees stay whole until the page changes them', asy
   expect(profile.stored().recentFolders).toEqual(recentFolders.slice(1, 64));
 });
 
+const unnamed = {
+  id: 'a1',
+  description: '',
+  prompt: '',
+  modelId: null,
+  use: 'both',
+  canEdit: true,
+};
+const longAgent = { ...unnamed, name: 'x'.repeat(61) };
+const foreign = { id: 'gone', catalogId: 'gone', name: 'Gone', url: '', auth: 'none' };
+const foreignConnector = { ...foreign, enabled: true, status: 'unknown' };
+
+test('what today’s rules refuse locks nobody out of the settings that hold it', async () => {
+  const document = {
+    theme: 'light',
+    agents: [longAgent],
+    connectors: [foreignConnector],
+    chatProjects: { 'old chat': '' },
+    defaultTask: { ...DEFAULT_TASK_SETTINGS, agent: 'old agent' },
+  };
+  const profile = profileWith(document);
+  const loaded = await profile.load();
+  await profile.save({ ...loaded, theme: 'dark' }, loaded);
+  expect(profile.stored()).toEqual({ ...document, theme: 'dark' });
+
+  const agents = [{ ...unnamed, id: 'a2', name: 'New' }, longAgent];
+  const chatProjects = { ...document.chatProjects, chat: '/src' };
+  const connectors = [foreignConnector, { id: 'memory', catalogId: 'memory', enabled: true }];
+  const reloaded = await profile.load();
+  await profile.save({ ...reloaded, agents, chatProjects, connectors }, reloaded);
+  expect(profile.stored()).toMatchObject({ agents, chatProjects, connectors });
+
+  const renamed = { ...longAgent, name: 'y'.repeat(61) };
+  await expect(profile.save({ agents: [renamed] })).rejects.toThrow('agent.name');
+});
+
+test('a profile full of projects can still be changed, but not by any amount of text', async () => {
+  const remote = { connectionId: 'server', projectId: 'p', directory: '/srv/p' };
+  const projects = Array.from({ length: 8000 }, (_, index) => ({
+    ...projectAt(`/project/${index}`),
+    remote,
+  }));
+  const profile = profileWith({ projects });
+  const loaded = await profile.load();
+  const changed = { theme: 'dark', chatProjects: { chat: '/project/1' } };
+  await profile.save({ ...loaded, ...changed }, loaded);
+  const renamed = projects.with(1, { ...projectAt('/project/1'), name: 'First', remote });
+  await profile.save({ ...loaded, projects: renamed }, loaded);
+  expect(profile.stored()).toEqual({ ...changed, projects: renamed });
+  const tooMuch = { ...loaded, theme: 'x'.repeat(512 * 1024) };
+  await expect(profile.save(tooMuch, loaded)).rejects.toThrow('settings too large');
+});
+
 test('a profile with more projects than today’s limit keeps them and gets no new ones', async () => {
   const projects = Array.from({ length: 70 }, (_, index) => projectAt(`/project/${index}`));
   const profile = profileWith({ projects });
@@ -161,16 +216,17 @@ function profileWith(document: object) {
     defaultTask: async task => task,
     networkDefaultsChanged,
   });
-  const methods = settingsMethods({ settings, saveSettings });
+  const context = { platform: { localExecution: true }, settings, saveSettings } as PortContext;
+  const methods = methodTable(context, undefined, {
+    families: { settings: settingsMethods },
+    arguments: PORT_ARGUMENTS,
+  });
   return {
     store,
     settings,
     networkDefaultsChanged,
-    load: () => methods['settings.load']() as Promise<SettingsDocument>,
-    async save(...args: readonly object[]) {
-      const parsed = validatePortArguments('settings.save', args);
-      return methods['settings.save'](...(parsed as Parameters<(typeof methods)['settings.save']>));
-    },
+    load: () => methods.get('settings.load')?.([]) as Promise<SettingsDocument>,
+    save: async (...args: readonly object[]) => methods.get('settings.save')?.(args),
     stored: () => store.getSetting('settings', {}) as SettingsDocument,
   };
 }

@@ -21,17 +21,12 @@ export function mergeSettingsForSave(
   const view = legacySettingsForClient(storedDocument);
   // What pages send has passed these checks, which leave out what only the main process may say,
   // such as the state of a connector: unless the stored side has too, everything looks changed.
-  const current: Fields = { ...appSettings(view) };
+  const current: Fields = { ...appSettings(view, false, storedDocument) };
   const merged = mergeSettings<SettingsDocument>({ ...baseline, ...current }, incoming, baseline);
 
-  const stored: Fields = { ...storedDocument };
-  const shown: Fields = { ...view };
+  // Pages see less than is stored: what comes back as it was shown must not replace it.
   return Object.fromEntries(
-    Object.entries(merged).filter(([key, value]) => {
-      // Pages see less of these than is stored: coming back as shown, they must not replace it.
-      const shownInPart = key === 'projects' || shown[key] !== stored[key];
-      return !(shownInPart && equal(value, current[key]));
-    }),
+    Object.entries(merged).filter(([key, value]) => !equal(value, current[key])),
   );
 }
 

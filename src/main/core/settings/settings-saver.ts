@@ -33,7 +33,7 @@ export interface SaveSteps {
 export function settingsSaver(settings: SettingsService, steps: SaveSteps): SaveSettings {
   const { doc } = settings;
   return async (document, hostSelection) => {
-    const changes: LiveSettings = { ...appSettings(document) };
+    const changes: LiveSettings = { ...appSettings(document, false, doc) };
     const { projects, connectors, defaultTask } = changes;
     const networkChanged = changesNetworkDefaults(changes);
     let afterSave = nothingLeft;
