@@ -14,6 +14,7 @@ import {
 } from '../../domain/task-settings.ts';
 import { taskCommandsSchema } from '../../shared/agent-options-schema.ts';
 import { fail, httpsUrl, isRecord } from '../ipc-validate.ts';
+import { defaultTask } from './default-task.ts';
 import { customAgents, decisionAgents } from './settings-agents.ts';
 import { connectors } from './settings-connectors.ts';
 import { chatProjects, folderGrants, recentFolders, storedProjects } from './settings-folders.ts';
@@ -26,7 +27,7 @@ import {
   sandboxLimits,
 } from './settings-values.ts';
 import { addedLength, orStored } from './stored-values.ts';
-import { enforceTaskSettingsLimits, expectListWithinLimit, taskSettings } from './task-settings.ts';
+import { enforceTaskSettingsLimits, expectListWithinLimit } from './task-settings.ts';
 
 const DOCUMENT_TEXT_MAX = 512 * 1024;
 
@@ -44,7 +45,7 @@ const CHECKS: {
     stored: SettingsDocument[Key],
   ) => SettingsDocument[Key];
 } = {
-  defaultTask: taskSettings,
+  defaultTask,
   routerUrl: value => httpsUrl(value, 'routerUrl'),
   sandboxLimits,
   domainAllowlist,

@@ -105,7 +105,7 @@ test('what today’s rules refuse locks nobody out of the settings that hold it'
     agents: [longAgent],
     connectors: [foreignConnector],
     chatProjects: { 'old chat': '' },
-    defaultTask: { ...DEFAULT_TASK_SETTINGS, agent: 'old agent' },
+    defaultTask: { ...DEFAULT_TASK_SETTINGS, agent: 'old agent', modelId: 'x'.repeat(201) },
   };
   const profile = profileWith(document);
   const loaded = await profile.load();
@@ -115,9 +115,11 @@ test('what today’s rules refuse locks nobody out of the settings that hold it'
   const agents = [{ ...unnamed, id: 'a2', name: 'New' }, longAgent];
   const chatProjects = { ...document.chatProjects, chat: '/src' };
   const connectors = [foreignConnector, { id: 'memory', catalogId: 'memory', enabled: true }];
+  const defaultTask = { ...document.defaultTask, modelId: '' };
+  const changes = { agents, chatProjects, connectors, defaultTask };
   const reloaded = await profile.load();
-  await profile.save({ ...reloaded, agents, chatProjects, connectors }, reloaded);
-  expect(profile.stored()).toMatchObject({ agents, chatProjects, connectors });
+  await profile.save({ ...reloaded, ...changes }, reloaded);
+  expect(profile.stored()).toMatchObject(changes);
 
   const renamed = { ...longAgent, name: 'y'.repeat(61) };
   await expect(profile.save({ agents: [renamed] })).rejects.toThrow('agent.name');
