@@ -17,6 +17,8 @@ test('everybody can use every control in either theme', async () => {
     );
     const { violations } = await new AxeBuilder({ page })
       .options({ resultTypes: ['violations'] })
+      // Quicker by far, and enough for a page without frames.
+      .setLegacyMode()
       .analyze();
     const found = violations.flatMap(({ id, nodes }) =>
       nodes.map(({ target, failureSummary }) => `${id} ${target}: ${failureSummary}`),
