@@ -1,6 +1,7 @@
 /**
  * Every text of the screens, by area and language. A new text is one line in both languages, with
- * the same placeholders; Russian tells which texts there are.
+ * the same placeholders; Russian tells which texts there are. The areas stay apart because joining
+ * thousands of texts into one object would hold up every window that starts.
  */
 import { DEFAULT_SPEAKER_NAMES } from '../../domain/calls.ts';
 import enTextsAccount from './en/account.json' with { type: 'json' };
@@ -40,51 +41,64 @@ import ruTextsWorkspace from './ru/workspace.json' with { type: 'json' };
 
 export type UiLanguage = 'ru' | 'en';
 
-export const RU_TEXTS = {
-  ...ruTextsCommon,
-  ...ruTextsAuth,
-  ...ruTextsLanguageTools,
-  ...ruTextsChat,
-  ...ruTextsWorkspace,
-  ...ruTextsProjects,
-  ...ruTextsSettings,
-  ...ruTextsScheduled,
-  ...ruTextsDecisions,
-  ...ruTextsOnboarding,
-  ...ruTextsPeers,
-  ...ruTextsRemote,
-  ...ruTextsRemoteUpdate,
-  ...ruTextsRemoteJobs,
-  ...ruTextsAccount,
-  ...ruTextsTranscription,
-  ...speakerTexts('ru'),
-  ...ruTextsTranscriptionSearch,
+export const RU_TEXTS = [
+  ruTextsCommon,
+  ruTextsAuth,
+  ruTextsLanguageTools,
+  ruTextsChat,
+  ruTextsWorkspace,
+  ruTextsProjects,
+  ruTextsSettings,
+  ruTextsScheduled,
+  ruTextsDecisions,
+  ruTextsOnboarding,
+  ruTextsPeers,
+  ruTextsRemote,
+  ruTextsRemoteUpdate,
+  ruTextsRemoteJobs,
+  ruTextsAccount,
+  ruTextsTranscription,
+  speakerTexts('ru'),
+  ruTextsTranscriptionSearch,
+] as const;
+
+export type TextKey = KeyOf<(typeof RU_TEXTS)[number]>;
+
+export const EN_TEXTS: SameTexts<typeof RU_TEXTS> = [
+  enTextsCommon,
+  enTextsAuth,
+  enTextsLanguageTools,
+  enTextsChat,
+  enTextsWorkspace,
+  enTextsProjects,
+  enTextsSettings,
+  enTextsScheduled,
+  enTextsDecisions,
+  enTextsOnboarding,
+  enTextsPeers,
+  enTextsRemote,
+  enTextsRemoteUpdate,
+  enTextsRemoteJobs,
+  enTextsAccount,
+  enTextsTranscription,
+  speakerTexts('en'),
+  enTextsTranscriptionSearch,
+];
+
+type KeyOf<Texts> = Texts extends unknown ? keyof Texts : never;
+type SameTexts<Areas> = {
+  readonly [Area in keyof Areas]: Readonly<Record<keyof Areas[Area], string>>;
 };
 
-export type TextKey = keyof typeof RU_TEXTS;
-
-export const EN_TEXTS: Readonly<Record<TextKey, string>> = {
-  ...enTextsCommon,
-  ...enTextsAuth,
-  ...enTextsLanguageTools,
-  ...enTextsChat,
-  ...enTextsWorkspace,
-  ...enTextsProjects,
-  ...enTextsSettings,
-  ...enTextsScheduled,
-  ...enTextsDecisions,
-  ...enTextsOnboarding,
-  ...enTextsPeers,
-  ...enTextsRemote,
-  ...enTextsRemoteUpdate,
-  ...enTextsRemoteJobs,
-  ...enTextsAccount,
-  ...enTextsTranscription,
-  ...speakerTexts('en'),
-  ...enTextsTranscriptionSearch,
+const UI_TEXTS: Readonly<Record<UiLanguage, readonly Readonly<Record<string, string>>[]>> = {
+  ru: RU_TEXTS,
+  en: EN_TEXTS,
 };
 
-export const UI_TEXTS = { ru: RU_TEXTS, en: EN_TEXTS };
+export function textOf(language: UiLanguage, key: string): string | undefined {
+  const area = UI_TEXTS[language].find(texts => Object.hasOwn(texts, key));
+  return area?.[key];
+}
 
 /** Exported transcripts name the speakers in the same words. */
 function speakerTexts(language: UiLanguage) {

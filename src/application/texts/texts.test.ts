@@ -11,14 +11,17 @@ const en = makeTranslator('en', 'linux');
 
 const names = (text: string) => [...new Set(text.match(/\{[^{}]+\}/g))].sort();
 
-test('every text stands in both languages, whole and with the same placeholders', () => {
-  expect(Object.keys(EN_TEXTS)).toEqual(Object.keys(RU_TEXTS));
-  const faults = Object.entries(RU_TEXTS).filter(([key, text]) => {
-    const english = EN_TEXTS[key as TextKey];
+const russian = RU_TEXTS.flatMap(area => Object.entries<string>(area));
+const english = new Map(EN_TEXTS.flatMap(area => Object.entries<string>(area)));
+
+test('every text stands in both languages, once, whole and with the same placeholders', () => {
+  expect([...english.keys()]).toEqual(russian.map(([key]) => key));
+  const faults = russian.filter(([key, text]) => {
+    const translated = english.get(key) ?? '';
     const endsInBlank = key === 'transcription.askPrompt';
     return (
-      names(text).join() !== names(english).join() ||
-      [text, english].some(
+      names(text).join() !== names(translated).join() ||
+      [text, translated].some(
         one =>
           one === '' ||
           (one !== one.trim() && !endsInBlank) ||
@@ -31,7 +34,7 @@ test('every text stands in both languages, whole and with the same placeholders'
 
 test('texts with variants have all that can be asked for', () => {
   const counted = /\.(?:one|few|many)$/;
-  const missing = Object.keys(RU_TEXTS).flatMap(key => {
+  const missing = russian.flatMap(([key]) => {
     if (key.endsWith(':web')) return hasTextKey(key.slice(0, -4)) ? [] : [key.slice(0, -4)];
     if (!counted.test(key)) return [];
     const family = key.replace(counted, '');

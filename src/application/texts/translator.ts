@@ -1,6 +1,6 @@
 /** Looks up what a screen says, in the user's language and for where the screen is shown. */
 import { type ClientPlatform, clientPlatformOf } from '../ports/capabilities.ts';
-import { RU_TEXTS, type TextKey, UI_TEXTS, type UiLanguage } from './catalogue.ts';
+import { type TextKey, textOf, type UiLanguage } from './catalogue.ts';
 import { uiLanguage } from './language-forms.ts';
 import { macShortcutText } from './shortcut-labels.ts';
 
@@ -20,7 +20,7 @@ const PLACEHOLDER = /\{([^{}]+)\}/g;
 
 /** Keys that end in a code of the system are tried before they are used. */
 export function hasTextKey(key: string): key is TextKey {
-  return Object.hasOwn(RU_TEXTS, key);
+  return textOf('ru', key) !== undefined;
 }
 
 /** Without a local place a text gives way to its variant ":web". */
@@ -33,7 +33,7 @@ export function translate(
 ): string {
   const web = `${key}:web`;
   const shown = !localPlace && hasTextKey(web) ? web : key;
-  const text = filled(textIn(language, shown), params);
+  const text = filled(textIn(uiLanguage(language), shown), params);
   return shown.startsWith('shortcuts.') ? macShortcutText(text, platform) : text;
 }
 
@@ -53,11 +53,8 @@ export function bootTranslator(preferredLanguage = navigator.language): Translat
   return makeTranslator(language === 'ru' ? 'ru' : 'en');
 }
 
-function textIn(language: string, key: string): string {
-  const texts: Readonly<Record<string, string>> = UI_TEXTS[uiLanguage(language)];
-  return hasTextKey(key)
-    ? (texts[key] ?? RU_TEXTS[key])
-    : textIn(language, 'common.unavailableText');
+function textIn(language: UiLanguage, key: string): string {
+  return textOf(language, key) ?? textOf('ru', key) ?? textIn(language, 'common.unavailableText');
 }
 
 /** Values are not read again: what looks like a placeholder in them stays. */
