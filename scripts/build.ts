@@ -53,7 +53,13 @@ export async function buildPages(): Promise<void> {
       root: join(root, 'ui'),
       define,
       base: './',
-      build: { outDir: join(output, 'renderer'), emptyOutDir: true, target: 'chrome130' },
+      build: {
+        outDir: join(output, 'renderer'),
+        emptyOutDir: true,
+        target: 'chrome130',
+        // Pages come from the disk, with every text in both languages.
+        chunkSizeWarningLimit: 2000,
+      },
     }),
     ...Object.entries(windowScripts).map(([name, entry]) =>
       build({
