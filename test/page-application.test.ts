@@ -34,14 +34,16 @@ test('ten changes within 200 ms are one save, 300 ms after the last', async () =
   expect(Number(saves[0]) - Number(lastChange)).toBeGreaterThanOrEqual(299);
 });
 
-test('a change shortly before the window closes is kept', async () => {
+test.each([
+  ['the window closes', (app: App) => app.evaluate('setTimeout(() => tarn.window.close(), 50)')],
+  ['the application is told to quit', async (app: App) => process.kill(app.pid, 'SIGTERM')],
+])('a change shortly before %s is kept', async (_, end) => {
   const dataDir = temporaryFolder();
   {
     await using app = await startApp({ dataDir });
     await startPage(app);
-    await app.evaluate(
-      `(core.settings.setTheme('dark'), setTimeout(() => tarn.window.close(), 50))`,
-    );
+    await app.evaluate(`core.settings.setTheme('dark')`);
+    await end(app);
     await app.ended;
   }
   await using app = await startApp({ dataDir });

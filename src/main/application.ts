@@ -54,7 +54,7 @@ export class Application {
     }
   }
 
-  /** Closes the services in their order, then the windows. Asked again meanwhile, it goes on. */
+  /** Closes the windows, then the services in their order. Asked again meanwhile, it goes on. */
   async quit(reason: string): Promise<void> {
     if (this.#stage === 'failed') process.exit(1);
     if (this.#stage === 'closing') return;
@@ -136,6 +136,7 @@ export class Application {
   /** Whatever fails here, the process must be able to end. */
   async #close(): Promise<void> {
     try {
+      await this.#windows?.closeAll();
       await this.#core?.shutdown();
       await this.#shell.stop();
     } catch (error) {

@@ -1,5 +1,6 @@
 /** The application's windows: how each one opens, loads its page, is shown and goes. */
 import { readFileSync } from 'node:fs';
+import { setTimeout } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { APPLICATION_NAME } from '../shared/build-settings.ts';
 import { IPC, MOCK_PRELOAD_ARGUMENT, type WindowStateMessage } from '../shared/ipc.ts';
@@ -15,6 +16,8 @@ import { readSavedWindow, trackWindowState } from './window-state.ts';
 const DARK_CANVAS = '#111214';
 const LIGHT_CANVAS = '#f8f8f8';
 const CONSOLE_TEXT_MAX = 500;
+/** How long a page that hangs can hold up the end of the application. */
+const CLOSING_MAX_MS = 1000;
 
 export interface AppWindowsOptions {
   readonly shell: DesktopShell;
@@ -108,6 +111,18 @@ export class AppWindows {
     this.#showRestored(window);
     window.focus();
     return window;
+  }
+
+  /** Settles when every page has gone, and has saved what it still had to save. */
+  async closeAll(): Promise<void> {
+    const gone = this.all.map(
+      window =>
+        new Promise<void>(resolve => {
+          window.events.subscribe(({ type }) => type === 'closed' && resolve());
+          window.close();
+        }),
+    );
+    await Promise.race([Promise.all(gone), setTimeout(CLOSING_MAX_MS, undefined, { ref: false })]);
   }
 
   async openSettings(): Promise<void> {
