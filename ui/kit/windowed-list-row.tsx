@@ -1,0 +1,160 @@
+import {
+  type CSSProperties,
+  memo,
+  type ReactNode,
+  useCallback,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import type { ScrollRoot, WindowedViewport } from './windowed-list-viewport.ts';
+
+export type RowElement = 'div' | 'span' | 'li' | 'tbody';
+export type RowKey = string | number;
+
+/** What all rows of a list share. */
+export interface RowSetting<Item> {
+  readonly viewport: WindowedViewport;
+  readonly heights: Map<RowKey, number>;
+  readonly as: RowElement;
+  /** Absent: found by itself. */
+  readonly root: ScrollRoot | undefined;
+  /** False until the element that scrolls is known. */
+  readonly ready: boolean;
+  readonly estimate: number | ((item: Item, index: number) => number);
+  readonly renderItem: (item: Item, index: number) => ReactNode;
+  readonly placeholder: ((height: number, item: Item) => ReactNode) | undefined;
+  readonly selectablePlaceholder: boolean;
+  readonly firstNumber: number;
+}
+
+interface WindowedRowProps<Item> {
+  readonly setting: RowSetting<Item>;
+  readonly rowKey: RowKey;
+  readonly item: Item;
+  readonly index: number;
+  readonly windowed: boolean;
+}
+
+const DRAWN_AT_FIRST = 4;
+const NO_LAYOUT: CSSProperties = { display: 'contents' };
+
+function Row<Item>({ setting, rowKey, item, index, windowed }: WindowedRowProps<Item>) {
+  const { viewport, heights, as: Element, root, ready, selectablePlaceholder } = setting;
+  const element = useRef<HTMLElement | null>(null);
+  const keepElement = useCallback((row: HTMLElement | null) => {
+    element.current = row;
+  }, []);
+  const [visible, setVisible] = useState(!windowed || index < DRAWN_AT_FIRST);
+  const shown = !windowed || visible;
+
+  useLayoutEffect(() => {
+    if (!windowed) setVisible(true);
+    else if (ready && element.current) {
+      return viewport.register(element.current, setVisible, {
+        root,
+        selectable: selectablePlaceholder,
+      });
+    }
+  }, [viewport, root, ready, windowed, selectablePlaceholder]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other content may have another height
+  useLayoutEffect(() => {
+    const row = element.current;
+    if (!row || !windowed || !shown) return;
+    const measure = () => {
+      const { height } = row.getBoundingClientRect();
+      if (height > 0) heights.set(rowKey, height);
+      viewport.measured(row);
+    };
+    measure();
+    const sizes = new ResizeObserver(measure);
+    sizes.observe(row);
+    return () => sizes.disconnect();
+  }, [viewport, heights, rowKey, windowed, shown, item]);
+
+  const attributes = {
+    ref: keepElement,
+    className: `virtual-row virtual-row-${Element}`,
+    'data-virtual-index': windowed ? index : undefined,
+    ...(Element === 'li' && { value: setting.firstNumber + index }),
+  };
+  if (shown) {
+    const hasNoBox = !windowed && (Element === 'div' || Element === 'span');
+    return (
+      <Element {...attributes} style={hasNoBox ? NO_LAYOUT : undefined}>
+        {setting.renderItem(item, index)}
+      </Element>
+    );
+  }
+  const height = heightOf(setting, rowKey, item, index);
+  return (
+    <Element
+      {...attributes}
+      style={placeholderStyle(Element, height)}
+      aria-hidden={selectablePlaceholder ? undefined : true}
+    >
+      {setting.placeholder?.(height, item)}
+    </Element>
+  );
+}
+
+/** Drawn again only when its item or the list's setting changes. */
+export const WindowedRow = memo(Row) as typeof Row;
+
+interface WindowedStretchProps<Item> {
+  readonly setting: RowSetting<Item>;
+  readonly item: Item;
+  readonly index: number;
+  readonly height: number;
+  readonly onReach: () => void;
+}
+
+/** One placeholder for many rows that were never near the screen: thousands of their own would take time. */
+export function WindowedStretch<Item>({
+  setting,
+  item,
+  index,
+  height,
+  onReach,
+}: WindowedStretchProps<Item>) {
+  const { viewport, as: Element, root, ready, placeholder } = setting;
+  const element = useRef<HTMLElement | null>(null);
+  const keepElement = useCallback((row: HTMLElement | null) => {
+    element.current = row;
+  }, []);
+  const reach = useEffectEvent((visible: boolean) => {
+    if (visible) onReach();
+  });
+
+  useLayoutEffect(() => {
+    if (!ready || !element.current) return;
+    return viewport.register(element.current, visible => reach(visible), { root });
+  }, [viewport, root, ready]);
+
+  return (
+    <Element
+      ref={keepElement}
+      className={`virtual-row virtual-row-${Element}`}
+      data-virtual-index={index}
+      style={placeholderStyle(Element, height)}
+      aria-hidden
+    >
+      {placeholder?.(height, item)}
+    </Element>
+  );
+}
+
+export function heightOf<Item>(
+  { heights, estimate }: RowSetting<Item>,
+  key: RowKey,
+  item: Item,
+  index: number,
+): number {
+  return heights.get(key) ?? (typeof estimate === 'number' ? estimate : estimate(item, index));
+}
+
+export function placeholderStyle(element: RowElement, height: number): CSSProperties {
+  return element === 'li' ? { height, listStyle: 'none' } : { height };
+}

@@ -1,0 +1,185 @@
+import {
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useReducer,
+  useState,
+} from 'react';
+import {
+  heightOf,
+  type RowElement,
+  type RowKey,
+  type RowSetting,
+  WindowedRow,
+  WindowedStretch,
+} from './windowed-list-row.tsx';
+import { type ScrollRoot, WindowedViewport } from './windowed-list-viewport.ts';
+import './windowed-list.css';
+
+interface WindowedListProps<Item> {
+  readonly items: readonly Item[];
+  /** Stable: a row's measured height is kept under it. */
+  readonly itemKey: (item: Item, index: number) => RowKey;
+  /** Rows are drawn again when this function changes. */
+  readonly renderItem: (item: Item, index: number) => ReactNode;
+  /** Height in pixels of a row that was never measured. */
+  readonly estimate?: number | ((item: Item, index: number) => number);
+  /** With more items than this, only rows near the screen are drawn. */
+  readonly threshold?: number;
+  readonly as?: RowElement;
+  /** Such items are always drawn. */
+  readonly pinned?: (item: Item) => boolean;
+  /** The first and the last item are always drawn: selecting everything reaches from one to the other. */
+  readonly keepEnds?: boolean;
+  /** What scrolls; a reference to nothing means the page. Found by itself when absent. */
+  readonly root?: RefObject<Element | null>;
+  readonly placeholder?: (height: number, item: Item) => ReactNode;
+  /** Placeholders show text that can be read and selected. */
+  readonly selectablePlaceholder?: boolean;
+  /** The number of the first "li". */
+  readonly firstNumber?: number | undefined;
+}
+
+/** So many rows share a placeholder until they are near the screen for the first time. */
+const STRETCH = 64;
+
+/** A list of any length whose rows are real only near the screen. */
+export function WindowedList<Item>({
+  items,
+  itemKey,
+  renderItem,
+  estimate = 160,
+  threshold = 40,
+  as = 'div',
+  pinned,
+  keepEnds = false,
+  root,
+  placeholder,
+  selectablePlaceholder = false,
+  firstNumber = 1,
+}: WindowedListProps<Item>) {
+  const [viewport] = useState(() => new WindowedViewport());
+  const [heights] = useState(() => new Map<RowKey, number>());
+  const [reached] = useState(() => new Set<RowKey>());
+  const [, drawReached] = useReducer((count: number) => count + 1, 0);
+  const scroll = useScrollRoot(root);
+  const windowed = items.length > threshold;
+  const keys = useMemo(() => items.map(itemKey), [items, itemKey]);
+
+  const setting = useMemo<RowSetting<Item>>(
+    () => ({
+      viewport,
+      heights,
+      as,
+      root: scroll.root,
+      ready: scroll.ready,
+      estimate,
+      renderItem,
+      placeholder,
+      selectablePlaceholder,
+      firstNumber,
+    }),
+    [
+      viewport,
+      heights,
+      as,
+      scroll,
+      estimate,
+      renderItem,
+      placeholder,
+      selectablePlaceholder,
+      firstNumber,
+    ],
+  );
+
+  useEffect(() => {
+    if (Math.max(heights.size, reached.size) <= keys.length) return;
+    const kept = new Set(keys);
+    for (const key of heights.keys()) if (!kept.has(key)) heights.delete(key);
+    for (const key of reached) if (!kept.has(key)) reached.delete(key);
+  }, [heights, reached, keys]);
+
+  const isPinned = (item: Item, index: number) =>
+    pinned?.(item) === true || (keepEnds && (index === 0 || index === items.length - 1));
+  const stretches = stretchesOf(items.length, index => {
+    if (!windowed || selectablePlaceholder || reached.has(keyAt(keys, index))) return true;
+    const item = items[index];
+    return item !== undefined && isPinned(item, index);
+  });
+
+  useLayoutEffect(() => {
+    if (!windowed) return;
+    for (const { from, to } of stretches) if (to - from === 1) reached.add(keyAt(keys, from));
+    viewport.showNewRows();
+  });
+
+  return stretches.map(({ from, to }) => {
+    const key = keyAt(keys, from);
+    const item = items[from];
+    if (item === undefined) return null;
+    if (to - from === 1) {
+      return (
+        <WindowedRow
+          key={key}
+          rowKey={key}
+          setting={setting}
+          item={item}
+          index={from}
+          windowed={windowed && !isPinned(item, from)}
+        />
+      );
+    }
+    const apart = items.slice(from, to);
+    const heightAt = (one: Item, offset: number) =>
+      heightOf(setting, keyAt(keys, from + offset), one, from + offset);
+    return (
+      <WindowedStretch
+        key={`${key} and more`}
+        setting={setting}
+        item={item}
+        index={from}
+        height={apart.reduce((sum, one, offset) => sum + heightAt(one, offset), 0)}
+        onReach={() => {
+          for (const reachedKey of keys.slice(from, to)) reached.add(reachedKey);
+          drawReached();
+        }}
+      />
+    );
+  });
+}
+
+interface Stretch {
+  readonly from: number;
+  readonly to: number;
+}
+
+/** The first rows, those that stand apart and the rest of an incomplete stretch are stretches of one. */
+function stretchesOf(count: number, standsApart: (index: number) => boolean): readonly Stretch[] {
+  const stretches: Stretch[] = [];
+  let joined = 0;
+  for (let index = 0; index < count; index += 1) {
+    stretches.push({ from: index, to: index + 1 });
+    joined = index < STRETCH || standsApart(index) ? 0 : joined + 1;
+    if (joined < STRETCH) continue;
+    stretches.splice(-STRETCH, STRETCH, { from: index + 1 - STRETCH, to: index + 1 });
+    joined = 0;
+  }
+  return stretches;
+}
+
+function keyAt(keys: readonly RowKey[], index: number): RowKey {
+  return keys[index] ?? index;
+}
+
+/** References to elements around the list are set only after its own first effects. */
+function useScrollRoot(root: RefObject<Element | null> | undefined) {
+  const [scroll, setScroll] = useState<{ readonly root?: ScrollRoot; readonly ready: boolean }>({
+    ready: root === undefined,
+  });
+  useEffect(() => {
+    if (root) setScroll({ root: root.current, ready: true });
+  }, [root]);
+  return scroll;
+}

@@ -1,0 +1,87 @@
+/** Reads code, strong text, emphasis and links inside a line. */
+
+export type InlineMark =
+  { readonly kind: 'code' | 'strong' | 'em' } | { readonly kind: 'link'; readonly href: string };
+
+export interface InlineRun {
+  readonly text: string;
+  /** The first is the outermost. */
+  readonly marks: readonly InlineMark[];
+}
+
+interface Match {
+  readonly end: number;
+  readonly runs: (marks: readonly InlineMark[]) => readonly InlineRun[];
+}
+
+const OPENING = /[`*_[]/g;
+/** Other schemes never become an address, however they are written. */
+const LINK_START = /\[([^[\]]+)\]\((?=https?:\/\/[^)\s])/y;
+const ADDRESS_END = /[)\s]/g;
+
+export function parseInline(text: string, marks: readonly InlineMark[] = []): readonly InlineRun[] {
+  const runs: InlineRun[] = [];
+  const matchLink = linkMatcher(text);
+  let shown = 0;
+  let at = nextOpening(text, 0);
+  while (at !== -1) {
+    const match = text[at] === '[' ? matchLink(at) : matchPair(text, at);
+    if (match) {
+      if (at > shown) runs.push({ text: text.slice(shown, at), marks });
+      runs.push(...match.runs(marks));
+      shown = match.end;
+    }
+    at = nextOpening(text, match?.end ?? at + 1);
+  }
+  if (shown < text.length) runs.push({ text: text.slice(shown), marks });
+  return runs;
+}
+
+export function hasMarkers(text: string): boolean {
+  return nextOpening(text, 0) !== -1;
+}
+
+function nextOpening(text: string, from: number): number {
+  OPENING.lastIndex = from;
+  return OPENING.exec(text)?.index ?? -1;
+}
+
+function matchPair(text: string, at: number): Match | undefined {
+  const sign = text.startsWith('**', at) ? '**' : (text[at] ?? '');
+  const from = at + sign.length;
+  const to = text.indexOf(sign.charAt(0), from);
+  if (to <= from || !text.startsWith(sign, to)) return undefined;
+  const inner = text.slice(from, to);
+  const end = to + sign.length;
+  if (sign === '`') {
+    return { end, runs: marks => [{ text: inner, marks: [...marks, { kind: 'code' }] }] };
+  }
+  // Inside a word these are the underscores of a name.
+  if (sign === '_' && at > 0 && !/\s/.test(text.charAt(at - 1))) {
+    return { end, runs: marks => [{ text: text.slice(at, end), marks }] };
+  }
+  const kind = sign === '**' ? 'strong' : 'em';
+  return { end, runs: marks => parseInline(inner, [...marks, { kind }]) };
+}
+
+/** Remembers where an address was left open: all that begin before that place are open as well. */
+function linkMatcher(text: string): (at: number) => Match | undefined {
+  let openUntil = 0;
+  return at => {
+    LINK_START.lastIndex = at;
+    const label = LINK_START.exec(text)?.[1];
+    const from = LINK_START.lastIndex;
+    if (label === undefined || from < openUntil) return undefined;
+    ADDRESS_END.lastIndex = from;
+    const to = ADDRESS_END.exec(text)?.index ?? text.length;
+    if (text[to] !== ')') {
+      openUntil = to;
+      return undefined;
+    }
+    const href = text.slice(from, to);
+    return {
+      end: to + 1,
+      runs: marks => [{ text: label, marks: [...marks, { kind: 'link', href }] }],
+    };
+  };
+}

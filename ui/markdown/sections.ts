@@ -1,0 +1,76 @@
+/** A Markdown text as the blocks to draw and the plain text to copy from. */
+import { type MarkdownBlock, parseMarkdown } from './blocks.ts';
+import { blockText } from './visible-text.ts';
+
+const BETWEEN_SECTIONS = '\n\n';
+
+/** What only copying and blocks near the screen need is found out when it is asked for. */
+export class Section {
+  readonly block: MarkdownBlock;
+  readonly #document: boolean;
+  readonly #before: Section | undefined;
+  #text: string | undefined;
+  #start: number | undefined;
+
+  constructor(block: MarkdownBlock, document: boolean, before: Section | undefined) {
+    this.block = block;
+    this.#document = document;
+    this.#before = before;
+  }
+
+  get text(): string {
+    this.#text ??= blockText(this.block, this.#document);
+    return this.#text;
+  }
+
+  /** Where the section's text begins in the whole. */
+  get start(): number {
+    if (this.#start !== undefined) return this.#start;
+    const unplaced: Section[] = [this];
+    let before = this.#before;
+    while (before && before.#start === undefined) {
+      unplaced.push(before);
+      before = before.#before;
+    }
+    let next = before ? before.end + BETWEEN_SECTIONS.length : 0;
+    for (const section of unplaced.reverse()) {
+      section.#start = next;
+      next = section.end + BETWEEN_SECTIONS.length;
+    }
+    return this.#start ?? 0;
+  }
+
+  get end(): number {
+    return this.start + this.text.length;
+  }
+}
+
+/** Sections that are as before stay the same objects, so that an answer in the making is drawn at its end only. */
+export function readSections(
+  source: string,
+  document: boolean,
+  previous: readonly Section[] = [],
+): readonly Section[] {
+  const sections: Section[] = [];
+  for (const [index, block] of parseMarkdown(source).entries()) {
+    const before = sections[index - 1];
+    const known = before === previous[index - 1] ? previous[index] : undefined;
+    sections.push(
+      known && isSame(known.block, block) ? known : new Section(block, document, before),
+    );
+  }
+  return sections;
+}
+
+export function textOf(sections: readonly Section[]): string {
+  return sections.map(section => section.text).join(BETWEEN_SECTIONS);
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return one === other;
+  const keys = Object.keys(one);
+  return (
+    keys.length === Object.keys(other).length &&
+    keys.every(key => isSame(Reflect.get(one, key), Reflect.get(other, key)))
+  );
+}
