@@ -1,4 +1,3 @@
-import { once } from 'node:events';
 import {
   type ClientRequest,
   Agent as HttpAgent,
@@ -45,14 +44,16 @@ export class RouterConnection {
       timeout: this.#timeoutMs,
       signal,
     });
+    const { promise, resolve, reject } = Promise.withResolvers<IncomingMessage>();
     asked.on('timeout', () => asked.destroy(new Error('upstream timeout')));
-    let begun: IncomingMessage | undefined;
-    asked.on('error', error => begun?.destroy(error));
+    asked.on('error', reject).on('response', answer => {
+      asked.on('error', error => answer.destroy(error));
+      resolve(answer);
+    });
+    // One that wants to change the protocol is hung up on, which is no error.
+    asked.on('close', () => reject(new Error('no answer')));
     asked.end(body);
-    const [answer]: IncomingMessage[] = await once(asked, 'response');
-    if (!answer) throw new Error('no answer');
-    begun = answer;
-    return { answer, asked };
+    return { answer: await promise, asked };
   }
 
   close(): void {

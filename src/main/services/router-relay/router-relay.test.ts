@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { Agent, get, type IncomingMessage, type ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import type { RelayUsage } from '../../../domain/chat-records.ts';
 import { redactSecrets } from '../secrets.ts';
@@ -72,7 +72,7 @@ test('waits for a router that is away, then gives up', async () => {
   });
   expect(requests).toBe(9);
   const each = DELAYS.map((_, index) => `session ${index + 1}/5`);
-  await vi.waitFor(() => expect(retries).toEqual([...each, null]));
+  await expect.poll(() => retries).toEqual([...each, null]);
 });
 
 test('an answer that breaks off is no whole answer, and is not asked for again', async () => {
@@ -89,14 +89,21 @@ test('an answer that breaks off is no whole answer, and is not asked for again',
   expect(log).toEqual([expect.stringMatching(/^relay upstream error: /)]);
 });
 
-test('a silent router is given up', async () => {
-  const router = await serve(() => {});
+test.each([
+  ['is silent', () => {}, 'upstream timeout'],
+  ['wants another protocol', changeProtocol, 'no answer'],
+])('a router that %s is given up', async (_, answer, reason) => {
+  const router = await serve((_, response) => answer(response));
   const log: string[] = [];
-  const options = { retryDelaysMs: [], timeoutMs: 50, log: (line: string) => log.push(line) };
+  const options = { retryDelaysMs: [], timeoutMs: 200, log: (line: string) => log.push(line) };
   const { ask } = await relayTo(router, options);
   expect((await ask('/v1/models')).status).toBe(424);
-  expect(log).toEqual(['relay upstream error: upstream timeout']);
+  expect(log).toEqual([`relay upstream error: ${reason}`]);
 });
+
+function changeProtocol(response: ServerResponse): void {
+  response.writeHead(101, { connection: 'upgrade', upgrade: 'telepathy' }).end();
+}
 
 test('a refusal does not harm the next request on its connection', async () => {
   const ports = new Set<unknown>();
@@ -137,9 +144,9 @@ test('an engine that stops listening is charged for the whole answer, in its own
   const asked = Date.now();
   await pause(20);
   engine.abort();
-  await vi.waitFor(() => expect(told).toEqual([['session', true]]));
+  await expect.poll(() => told).toEqual([['session', true]]);
   answers[0]?.end('data: {"usage":{"cost":1,"input_tokens":2,"output_tokens":3}}\n');
-  await vi.waitFor(() => expect(told).toHaveLength(3));
+  await expect.poll(() => told).toHaveLength(3);
   expect(told[2]).toEqual(['session', false]);
   const charge = told[1] as RelayUsage;
   expect(charge).toMatchObject({ generationId: 'a', cost: 1, promptTokens: 2 });
@@ -169,13 +176,13 @@ test('a revoked token is refused, and everything that runs with it is cut', asyn
   await ask('/v1/chat/completions', { ...COMPLETION, signal: engine.signal });
   engine.abort();
   const retried = ask('/v1/responses', COMPLETION);
-  await vi.waitFor(() => expect([waiting, open.size]).toEqual([true, 2]));
+  await expect.poll(() => [waiting, open.size]).toEqual([true, 2]);
   const other = relay.issue();
 
   relay.revoke(token);
   await expect(retried).rejects.toThrow();
   await expect(streaming.text()).rejects.toThrow();
-  await vi.waitFor(() => expect([waiting, open.size]).toEqual([false, 0]));
+  await expect.poll(() => [waiting, open.size]).toEqual([false, 0]);
   expect((await ask('/v1/models')).status).toBe(401);
   const authorization = `Bearer ${key.replace(token, other)}`;
   expect((await ask('/v1/models', { headers: { authorization } })).status).toBe(200);
@@ -223,10 +230,13 @@ test('a slow engine holds the router back', async () => {
   });
   const { relay, token, ask } = await relayTo(router, { onUsage: () => {} });
   await ask('/v1/messages', COMPLETION);
-  await pause(500);
-  const before = sent;
-  await pause(200);
-  expect(sent).toBe(before);
+  // Buffers of the system fill up first.
+  const standsStill = async () => {
+    const before = sent;
+    await pause(200);
+    return sent === before;
+  };
+  await expect.poll(standsStill).toBe(true);
   relay.revoke(token);
 });
 
@@ -243,7 +253,7 @@ test('nothing is left after the relay has closed', async () => {
   const answer = await ask('/v1/messages', COMPLETION);
   await Promise.all([relay.close(), relay.close()]);
   await expect(answer.text()).rejects.toThrow();
-  await vi.waitFor(() => expect(open).toBe(0));
+  await expect.poll(() => open).toBe(0);
   await expect(ask('/v1/models')).rejects.toThrow();
   expect(() => relay.issue()).toThrow('relay-closed');
 });

@@ -100,6 +100,8 @@ class RouterRelay implements RelayHandle {
       onRetry: options.onRetry,
       onDrain: options.onDrain,
     };
+    // Each of the requests that an engine sends ahead listens for the end of their connection.
+    server.on('connection', socket => socket.setMaxListeners(0));
     server.on('request', (request, response) => void this.#receive(request, response));
     server.on('error', error => log(`relay failed: ${messageOf(error)}`));
   }

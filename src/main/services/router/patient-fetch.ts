@@ -19,7 +19,9 @@ export async function patientFetch(url: string, init: RequestInit): Promise<Resp
   };
   const answer = await new Promise<IncomingMessage>((resolve, reject) => {
     const request = url.startsWith('https:') ? requestSecure : requestPlain;
-    request(url, options).on('response', resolve).on('error', reject).end(body);
+    const asked = request(url, options).on('response', resolve).on('error', reject);
+    // One that wants to change the protocol is hung up on, which is no error.
+    asked.on('close', () => reject(new Error('no answer'))).end(body);
   });
   const { statusCode: status = 0, headers } = answer;
   if (status < 400 && headers.location !== undefined) {

@@ -112,6 +112,11 @@ test('sends a recording and gives what was said, unless it is broken off', async
   const stuck = await clientOf((_, response) => void response.write('{'));
   const late = { kind: 'offline', message: expect.stringContaining('timeout') };
   await expect(stuck.audioTranscription(key, form, 100)).rejects.toMatchObject(late);
+  const odd = await clientOf((_, response) => {
+    response.writeHead(101, { connection: 'upgrade', upgrade: 'telepathy' }).end();
+  });
+  const away = { kind: 'offline', message: 'no answer' };
+  await expect(odd.audioTranscription(key, form, 5000)).rejects.toMatchObject(away);
   const caller = new AbortController();
   const broken = stuck.audioTranscription(key, form, 5000, caller.signal);
   setTimeout(() => caller.abort(new Error('the user left')), 100);
