@@ -14,21 +14,25 @@ const PIECE = `data: ${JSON.stringify({ id: 'gen', choices: [{ delta: { content:
 export const relayedFirstToken: Benchmark = {
   name: 'first piece of a completion through the relay',
   reference: 'the same straight from the router',
-  measure: () => compare({ runs: 200, pieces: 1 }),
+  // The model goes on speaking: an answer held back until its end would show.
+  measure: () => compare({ runs: 200, pieces: 50, time: timeOfFirstPiece }),
 };
 
 export const relayedStream: Benchmark = {
   name: 'completion of 2,000 pieces a second through the relay',
   reference: 'the same straight from the router',
-  measure: () => compare({ runs: 5, pieces: PIECES_A_SECOND }),
+  measure: () => compare({ runs: 5, pieces: PIECES_A_SECOND, time: timeOfWhole }),
 };
+
+type Ask = () => Promise<Response>;
 
 interface Comparison {
   readonly runs: number;
   readonly pieces: number;
+  readonly time: (ask: Ask) => Promise<number>;
 }
 
-async function compare({ runs, pieces }: Comparison): Promise<readonly Sample[]> {
+async function compare({ runs, pieces, time }: Comparison): Promise<readonly Sample[]> {
   const router = createServer((request, response) => {
     request.resume().once('end', () => void stream(response, pieces));
   });
@@ -40,8 +44,8 @@ async function compare({ runs, pieces }: Comparison): Promise<readonly Sample[]>
   const key = `${SANDBOX_KEY_PREFIX}${relay.issue()}`;
   const samples: Sample[] = [];
   for (let run = 0; run < runs; run += 1) {
-    const ours = await timeOf(() => complete(`http://${HOST}:${relay.port}`, key));
-    samples.push({ ours, reference: await timeOf(() => complete(origin, key)) });
+    const ours = await time(() => complete(`http://${HOST}:${relay.port}`, key));
+    samples.push({ ours, reference: await time(() => complete(origin, key)) });
   }
   await relay.close();
   router.close();
@@ -49,8 +53,20 @@ async function compare({ runs, pieces }: Comparison): Promise<readonly Sample[]>
   return samples;
 }
 
-async function complete(address: string, key: string): Promise<void> {
-  const answer = await fetch(`${address}/v1/chat/completions`, {
+async function timeOfFirstPiece(ask: Ask): Promise<number> {
+  const begin = performance.now();
+  const { body } = await ask();
+  let first: number | undefined;
+  for await (const _ of body ?? []) first ??= performance.now();
+  return (first ?? Number.NaN) - begin;
+}
+
+function timeOfWhole(ask: Ask): Promise<number> {
+  return timeOf(async () => (await ask()).text());
+}
+
+function complete(address: string, key: string): Promise<Response> {
+  return fetch(`${address}/v1/chat/completions`, {
     method: 'POST',
     headers: { authorization: `Bearer ${key}` },
     body: JSON.stringify({
@@ -58,7 +74,6 @@ async function complete(address: string, key: string): Promise<void> {
       messages: [{ role: 'user', content: 'x'.repeat(50_000) }],
     }),
   });
-  await answer.text();
 }
 
 /** Each piece is written by itself; a late timer is made up for. */
