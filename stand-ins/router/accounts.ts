@@ -4,6 +4,7 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { AccountUser } from '../../src/domain/auth-state.ts';
+import { toMillionth } from '../../src/domain/millionth.ts';
 import { ROUTER_KEY_PREFIX } from '../../src/shared/build-settings.ts';
 import { messageOf } from '../../src/shared/message-of.ts';
 import { writeFileAtomicSync } from '../../src/shared/node/atomic-write.ts';
@@ -106,9 +107,9 @@ export class Accounts {
     const account = this.#accountOfKey(key);
     const day = today();
     const month = day.slice(0, 7);
-    account.balance = toMillionths(account.balance - cost);
+    account.balance = toMillionth(account.balance - cost);
     account.freeTokens[month] = (account.freeTokens[month] ?? 0) + freeTokens;
-    key.spent[day] = toMillionths((key.spent[day] ?? 0) + cost);
+    key.spent[day] = toMillionth((key.spent[day] ?? 0) + cost);
     this.#save();
   }
 
@@ -141,7 +142,7 @@ export class Accounts {
     const since = (days: number) => {
       const first = new Date(Date.now() - (days - 1) * 86_400_000).toISOString().slice(0, 10);
       const amounts = Object.entries(spent).filter(([day]) => day >= first);
-      return toMillionths(amounts.reduce((sum, [, amount]) => sum + amount, 0));
+      return toMillionth(amounts.reduce((sum, [, amount]) => sum + amount, 0));
     };
     return {
       id,
@@ -197,8 +198,4 @@ function digestOf(key: string): string {
 
 function today(): string {
   return new Date().toISOString().slice(0, 10);
-}
-
-export function toMillionths(amount: number): number {
-  return Math.round(amount * 1e6) / 1e6;
 }

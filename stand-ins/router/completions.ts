@@ -1,7 +1,7 @@
 /** Completions of every protocol: who may ask, what the model says, and what it costs. */
 import { randomUUID } from 'node:crypto';
+import { toMillionth } from '../../src/domain/millionth.ts';
 import type { RouterProtocol } from '../../src/domain/router-records.ts';
-import { toMillionths } from './accounts.ts';
 import { playAnswer } from './answer-player.ts';
 import { HttpFailure } from './http-failure.ts';
 import { isTranscriptionModel, type ModelRecord } from './models.ts';
@@ -75,7 +75,7 @@ function settle(
   const { inputTokens, outputTokens } = usage;
   const { prompt, completion } = model.pricing;
   const price = Number(prompt ?? 0) * inputTokens + Number(completion ?? 0) * outputTokens;
-  const cost = usage.cost === undefined ? toMillionths(price) : usage.cost;
+  const cost = usage.cost === undefined ? toMillionth(price) : usage.cost;
   const freeTokens = model.is_free ? inputTokens + outputTokens : 0;
   accounts.charge(keyId, { cost: cost ?? 0, freeTokens });
   generations.set(id, {
@@ -84,7 +84,7 @@ function settle(
     created_at: new Date().toISOString(),
     tokens_prompt: inputTokens,
     tokens_completion: outputTokens,
-    total_cost: cost ?? toMillionths(price),
+    total_cost: cost ?? toMillionth(price),
   });
   const [oldest] = generations.keys();
   if (generations.size > GENERATIONS_KEPT && oldest) generations.delete(oldest);
