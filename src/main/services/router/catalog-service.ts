@@ -34,7 +34,8 @@ export class CatalogService {
   /** By router key: who signs in doesn't wait for the answer to who was signed in before. */
   readonly #refreshes = new InFlight<void>();
   #catalogue: Catalogue;
-  #lastRefresh = 0;
+  /** By a clock that nobody can set back. */
+  #lastRefresh = Number.NEGATIVE_INFINITY;
   /** Moves when the answers under way no longer count. */
   #generation = 0;
   #disposed = false;
@@ -61,7 +62,8 @@ export class CatalogService {
   /** Never fails: whatever happens, there is a list. Unless forced, it asks only now and then. */
   async refresh(force = false): Promise<readonly RouterModel[]> {
     const key = this.#disposed ? undefined : this.#options.key();
-    const recent = Date.now() - this.#lastRefresh < (this.#options.minIntervalMs ?? MIN_INTERVAL);
+    const passed = performance.now() - this.#lastRefresh;
+    const recent = passed < (this.#options.minIntervalMs ?? MIN_INTERVAL);
     if (key && (force || !recent)) await this.#refreshes.run(key, () => this.#refresh(key));
     return this.list();
   }
@@ -70,7 +72,7 @@ export class CatalogService {
   clear(): void {
     if (this.#disposed) return;
     this.#overtake();
-    this.#lastRefresh = 0;
+    this.#lastRefresh = Number.NEGATIVE_INFINITY;
     this.#catalogue = EMPTY;
     this.#changes.emit(this.list());
   }
@@ -111,7 +113,7 @@ export class CatalogService {
     const catalogue = { chat: [...chat, ...vanished], transcription };
     saveCatalogue(store, catalogue);
     this.#catalogue = catalogue;
-    this.#lastRefresh = Date.now();
+    this.#lastRefresh = performance.now();
     this.#changes.emit(this.list());
   }
 
