@@ -56,10 +56,6 @@ export class BodyReservation {
     this.#free = free;
   }
 
-  get bytes(): number {
-    return this.#bytes;
-  }
-
   shrinkTo(bytes: number): void {
     const freed = this.#bytes - bytes;
     this.#bytes = bytes;

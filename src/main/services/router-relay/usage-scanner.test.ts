@@ -31,8 +31,8 @@ test.each([
   ],
   [
     'an event with a large picture',
-    `data: {"response":{"picture":"${PICTURE}","usage":{"input_tokens":1}}}\n\n`,
-    { id: null, usage: { input_tokens: 1 } },
+    `data: {"response":{"picture":"${PICTURE}","usage":{"details":{},"input_tokens":1}},"number":2}\n\n`,
+    { id: null, usage: { details: {}, input_tokens: 1 } },
   ],
   [
     'an answer that only speaks of usage',

@@ -3,6 +3,8 @@ import { isRecord } from '../../../shared/is-record.ts';
 const LINE_FEED = 0x0a;
 const LINE_BYTES_MAX = 4 * 1024 * 1024;
 const LINE_BYTES_KEEP = 1024 * 1024;
+/** Its details are objects of their own. */
+const USAGE = /^"usage"\s*:\s*\{[^{}]*(?:\{[^{}]*\}[^{}]*)*\}/;
 
 type Json = Readonly<Record<string, unknown>>;
 
@@ -75,12 +77,10 @@ function eventIn(line: string): Json | null {
   return text.startsWith('{') ? recordIn(text) : null;
 }
 
-/** What follows the last "usage" is the end of an object again, or of one within another. */
+/** Only the object itself is whole, whatever still follows it. */
 function endOfCutLine(line: string): Json | null {
-  const at = line.lastIndexOf('"usage"');
-  if (at < 0) return null;
-  const end = `{${line.slice(at).trim()}`;
-  return recordIn(end) ?? recordIn(end.slice(0, -1));
+  const [usage] = USAGE.exec(line.slice(Math.max(0, line.lastIndexOf('"usage"')))) ?? [];
+  return usage === undefined ? null : recordIn(`{${usage}}`);
 }
 
 function recordIn(text: string): Json | null {
