@@ -1,10 +1,9 @@
 /** Fills the store when a window opens. The screens may already be in use while it runs. */
 import { portErrorCode } from '../../domain/port-errors.ts';
+import type { TaskSettings } from '../../domain/task-settings.ts';
 import type { SettingsController } from '../settings/settings-controller.ts';
-import { mergeSettings } from '../settings-merge.ts';
 import type { AppState } from './app-state.ts';
 import type { ControllerDeps } from './controller-deps.ts';
-import { stepDetailsMode, type WindowSettings } from './default-settings.ts';
 import type { FirstReads, PortEventRouter } from './port-event-router.ts';
 
 export interface StartDeps extends Pick<ControllerDeps, 'ports' | 'store' | 'toasts'> {
@@ -14,41 +13,27 @@ export interface StartDeps extends Pick<ControllerDeps, 'ports' | 'store' | 'toa
 }
 
 export async function startApp(deps: StartDeps): Promise<void> {
-  const { store, ports, toasts, events, settings, disposed } = deps;
+  const { store, toasts, events, settings, disposed } = deps;
   if (disposed()) return;
-  const before = store.get().settings;
+  const { defaultTask } = store.get().settings;
   // Events first: what changes while the first reads are on their way is known by them.
   events.subscribe();
-  const loaded = await toasts.guarded(ports.settings.load(), null);
+  await toasts.guarded(settings.reload(), undefined);
   if (disposed()) return;
-  const confirmed = { ...before, ...loaded };
-  store.patch(state => ({ settings: withUserChanges(confirmed, state.settings, before) }));
   const read = await readLists(deps);
   if (disposed()) return;
   store.patch(state => ({
     ...currentStates(deps),
     ...events.initialState(read, state),
-    draftSettings: initialDraft(state, before),
+    draftSettings: initialDraft(state, defaultTask),
   }));
   events.settled();
-  settings.persist(confirmed);
-}
-
-/** The user may have changed settings already: those changes stay, and are saved later. */
-function withUserChanges(
-  confirmed: WindowSettings,
-  shown: WindowSettings,
-  before: WindowSettings,
-): WindowSettings {
-  const stepDetails = stepDetailsMode(confirmed.stepDetails);
-  return mergeSettings({ ...confirmed, stepDetails }, shown, before, true);
+  settings.persist();
 }
 
 /** A draft that nobody has touched follows the default task. */
-function initialDraft({ draftSettings, settings }: AppState, before: WindowSettings) {
-  return draftSettings === before.defaultTask
-    ? { ...settings.defaultTask, projectId: null }
-    : draftSettings;
+function initialDraft({ draftSettings, settings }: AppState, before: TaskSettings) {
+  return draftSettings === before ? { ...settings.defaultTask, projectId: null } : draftSettings;
 }
 
 /** What the port client always knows, with every event in it. */

@@ -52,6 +52,23 @@ test('a change that is taken back while it is being saved stays taken back', asy
   expect(await stored()).toMatchObject({ theme });
 });
 
+test('a value that the main process took otherwise shows as it did, whichever word comes first', async () => {
+  const tell = { first: true };
+  const { app, stored, beforeAnswer } = await openSettings();
+  await app.settings.setDefaultIsolation('process');
+  beforeAnswer(async () => {
+    if (tell.first) app.settings.adopt(await stored());
+  });
+  for (tell.first of [true, false]) {
+    const { defaultTask } = app.store.get().settings;
+    // Nobody has confirmed this, so it isn't stored.
+    app.settings.patchSettings({ defaultTask: { ...defaultTask, isolation: 'none' } });
+    await app.settings.flushSettings({ throwOnError: true });
+    if (!tell.first) app.settings.adopt(await stored());
+    expect(app.store.get().settings.defaultTask.isolation).toBe(defaultTask.isolation);
+  }
+});
+
 test('a page that goes in the midst of a save sends what has changed since', async () => {
   const { app, stored, held } = await openSettings();
   app.settings.setTheme('dark');
@@ -100,6 +117,7 @@ async function openSettings(answer: Answer = () => undefined) {
   const sent = Promise.withResolvers<void>();
   const released = Promise.withResolvers<void>();
   let holds = false;
+  let saved = async () => {};
   const { app, call } = await openCoreWindow({
     between: call => async (method, args) => {
       made.push([method, args]);
@@ -107,7 +125,9 @@ async function openSettings(answer: Answer = () => undefined) {
         sent.resolve();
         await released.promise;
       }
-      return answer(method, args) ?? call(method, args);
+      const answered = await (answer(method, args) ?? call(method, args));
+      if (method === 'settings.save') await saved();
+      return answered;
     },
   });
   const stored = async () => (await call('settings.load', [])) as object;
@@ -117,6 +137,10 @@ async function openSettings(answer: Answer = () => undefined) {
     calls: (name: string) => made.filter(([method]) => method === name).map(([, args]) => args),
     /** As another window does it. */
     save: (change: object) => call('settings.save', [change]),
+    /** Runs when a save of this window is stored, and the window doesn't know it yet. */
+    beforeAnswer(act: () => Promise<void>) {
+      saved = act;
+    },
     /** From now on saves of this window wait until they are released. */
     held() {
       holds = true;

@@ -23,8 +23,8 @@ export type SettingsDeps = Pick<ControllerDeps, 'store' | 'ports' | 'toasts'>;
 
 export class SettingsController {
   readonly #core: SettingsDeps;
-  /** What the main process is known to hold; null until saving has begun or settings were told. */
-  #confirmed: WindowSettings | null = null;
+  /** What the main process is known to hold; at first what the window began with. */
+  #confirmed: WindowSettings;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Every save so far, one after another; never fails. */
   #saves: Promise<void> = Promise.resolve();
@@ -43,19 +43,19 @@ export class SettingsController {
 
   constructor(core: SettingsDeps) {
     this.#core = core;
+    this.#confirmed = this.#settings;
   }
 
-  /** Begins to save. What differs from `confirmed` was changed by the user while the window started. */
-  persist(confirmed: WindowSettings = this.#settings): void {
+  /** Begins to save, also what the user has changed while the window started. */
+  persist(): void {
     if (this.#disposed || this.#stopWatching) return;
-    this.#confirmed = confirmed;
     this.#stopWatching = this.#core.store.select(
       state => state.settings,
       () => {
         if (!this.#restoring) this.#saveSoon();
       },
     );
-    if (!equal(this.#settings, confirmed)) this.#saveSoon();
+    if (!equal(this.#settings, this.#confirmed)) this.#saveSoon();
   }
 
   patchSettings(change: Partial<WindowSettings>): void {
@@ -75,7 +75,7 @@ export class SettingsController {
   /** For a page that is about to go: it can't wait for the answer to an earlier save. */
   sendUnsaved(): void {
     const known = this.#sent ?? this.#confirmed;
-    if (this.#disposed || !known || equal(this.#settings, known)) return;
+    if (this.#disposed || equal(this.#settings, known)) return;
     this.#stopTimer();
     const sent = this.#send(known);
     // Its outcome is looked at in its turn, which may be later than it fails.
@@ -101,8 +101,8 @@ export class SettingsController {
   /** Takes over settings that were saved elsewhere; what is changed here and not yet saved stays. */
   adopt(told: SettingsDocument): void {
     if (this.#disposed) return;
-    const base = this.#confirmed ?? this.#settings;
-    const confirmed = withTold(base, told);
+    const base = this.#confirmed;
+    const confirmed = { ...base, ...told };
     // The running save will change these, and the user may have changed their mind since.
     const sent = this.#sent ?? base;
     const expected = mergeSettings(confirmed, sent, base, true);
@@ -188,7 +188,7 @@ export class SettingsController {
       });
   }
 
-  async #send(baseline = this.#confirmed ?? this.#settings): Promise<void> {
+  async #send(baseline = this.#confirmed): Promise<void> {
     if (this.#disposed) throw cancelled();
     const document = this.#settings;
     const received = this.#received;
@@ -201,22 +201,23 @@ export class SettingsController {
     } catch (error) {
       if (this.#sent === document) this.#sent = null;
       if (this.#disposed) throw cancelled();
-      await this.#takeBack(document, baseline, error);
+      await this.#takeBack(document, error);
       throw error;
     }
     if (this.#sent === document) this.#sent = null;
     if (this.#disposed) throw cancelled();
-    if (received !== this.#received) return;
+    const isOvertaken = received !== this.#received;
     this.#received++;
-    this.#confirmed = document;
+    this.#confirmed = mergeSettings(this.#confirmed, document, baseline, true);
+    // The main process may have taken a value otherwise, and have told so before this answer.
+    if (isOvertaken) await this.reload().catch(() => {});
   }
 
   /** What could not be saved is no longer shown; what the user changed since then is. */
-  async #takeBack(failed: WindowSettings, baseline: WindowSettings, error: unknown): Promise<void> {
+  async #takeBack(failed: WindowSettings, error: unknown): Promise<void> {
     const isConflict = portErrorCode(error) === 'settings-conflict';
     if (isConflict) await this.reload().catch(() => {});
-    const confirmed = this.#confirmed ?? baseline;
-    this.#restore(shown => mergeSettings(confirmed, shown, failed, true));
+    this.#restore(shown => mergeSettings(this.#confirmed, shown, failed, true));
     const { toasts } = this.#core;
     if (isConflict) toasts.toastKey('settings.conflict', 'error');
     else toasts.toastKey('settings.saveFailed', 'error', { error: portErrorMessage(error) });
@@ -225,7 +226,12 @@ export class SettingsController {
   #restore(change: (shown: WindowSettings) => WindowSettings): void {
     this.#restoring = true;
     try {
-      this.#core.store.patch(({ settings }) => ({ settings: change(settings) }));
+      this.#core.store.patch(({ settings: shown }) => {
+        const changed = change(shown);
+        const settings = { ...changed, stepDetails: stepDetailsMode(changed.stepDetails) };
+        // Every window is told of every save: most of the time it brings nothing to draw.
+        return equal(settings, shown) ? {} : { settings };
+      });
     } finally {
       this.#restoring = false;
     }
@@ -240,16 +246,6 @@ export class SettingsController {
     clearTimeout(this.#timer);
     this.#timer = undefined;
   }
-}
-
-/** The settings with those that were told over them. */
-function withTold(settings: WindowSettings, told: SettingsDocument): WindowSettings {
-  const { stepDetails } = told;
-  return {
-    ...settings,
-    ...told,
-    ...(stepDetails !== undefined && { stepDetails: stepDetailsMode(stepDetails) }),
-  };
 }
 
 function cancelled(): VerdalError {
