@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { INITIAL_APP_STATE } from './app-state.ts';
 import { AppStore } from './app-store.ts';
 
@@ -59,6 +59,14 @@ test('stays usable after a projection that cannot be applied', () => {
   expect(() => store.project(fail)).toThrow('no such chat');
   store.patch({ activeChatId: 'a' });
   expect(store.get().activeChatId).toBe('a');
+
+  const logged = vi.spyOn(console, 'error').mockReturnValue();
+  const handle = store.project(({ activeChatId }) => (activeChatId === 'a' ? {} : fail()));
+  store.patch({ activeChatId: 'b' });
+  expect(store.get().activeChatId).toBe('b');
+  handle.commit();
+  expect(logged).toHaveBeenCalledTimes(2);
+  logged.mockRestore();
 });
 
 test('keeps its last snapshot when it is disposed, and takes no more changes', () => {

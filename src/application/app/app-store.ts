@@ -108,19 +108,15 @@ export class AppStore {
 
   #add(projection: Projection, commit: Projection): ProjectionHandle {
     if (this.#disposed) return INERT_HANDLE;
+    // One that can't be applied now fails here, before anything has changed.
+    projection(this.#snapshot);
     const key = Symbol('projection');
     this.#projections.set(key, projection);
-    try {
-      this.#publish();
-    } catch (error) {
-      // Left in place, it would make every later change fail as well.
-      this.#projections.delete(key);
-      throw error;
-    }
+    this.#publish();
     return {
       commit: () => {
         if (!this.#projections.delete(key)) return;
-        this.#state = shallowMerge(this.#state, commit(this.#state));
+        this.#state = withProjection(this.#state, commit);
         this.#publish();
       },
       rollback: () => {
@@ -132,9 +128,19 @@ export class AppStore {
   #publish(): void {
     let snapshot = this.#state;
     for (const projection of this.#projections.values()) {
-      snapshot = shallowMerge(snapshot, projection(snapshot));
+      snapshot = withProjection(snapshot, projection);
     }
     this.#snapshot = snapshot;
     this.#changes.emit();
+  }
+}
+
+/** What a projection changes may be gone by now: everything else still has to be shown. */
+function withProjection(state: AppState, projection: Projection): AppState {
+  try {
+    return shallowMerge(state, projection(state));
+  } catch (error) {
+    console.error('a projection could not be applied', error);
+    return state;
   }
 }
