@@ -49,7 +49,9 @@ function Rows() {
     id: 'archive',
     label: 'Archive',
     icon: 'box',
-    run: () => Promise.reject(new Error('no')),
+    run: () => {
+      throw new Error('no');
+    },
     doneText: count => `Archived: ${count}.`,
   };
   const { element } = useBulkActions({

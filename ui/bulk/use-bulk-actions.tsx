@@ -65,10 +65,7 @@ export function useBulkActions<Item>({
     running.current = true;
     setBusy(true);
     selection.clear();
-    const result = await action.run(items).catch(error => {
-      console.warn(`bulk action ${action.id} failed:`, error);
-      return [];
-    });
+    const result = await resultOf(action, items);
     running.current = false;
     setBusy(false);
     const { done, failed } = splitDone(items, result, idOf);
@@ -130,4 +127,17 @@ export function useBulkActions<Item>({
     </>
   );
   return { element };
+}
+
+/** An action that failed has done nothing, however it says so. */
+async function resultOf<Item>(
+  action: BulkAction<Item>,
+  items: readonly Item[],
+): Promise<readonly Item[]> {
+  try {
+    return await action.run(items);
+  } catch (error) {
+    console.warn(`bulk action ${action.id} failed:`, error);
+    return [];
+  }
 }
