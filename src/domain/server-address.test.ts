@@ -32,4 +32,5 @@ test('two addresses are the same server whatever makes no difference to it', () 
   expect(sameServerAddress('https://Host.example/team/', ' https://host.example/team ')).toBe(true);
   expect(sameServerAddress('no address/', 'no address')).toBe(true);
   expect(sameServerAddress('https://host.example/a', 'https://host.example/b')).toBe(false);
+  expect(sameServerAddress('one.example:443', 'other.example:443')).toBe(false);
 });

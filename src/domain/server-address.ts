@@ -27,7 +27,8 @@ export function parseServerAddress(text: string): ServerAddress | null {
 /** The address without what makes no difference. */
 export function normalizeServerAddress(text: string): string {
   const url = URL.parse(text);
-  return withoutTrailing(url ? url.origin + url.pathname : text, /\//);
+  // A host with a port alone reads as an address of some other scheme, which has no host.
+  return withoutTrailing(url?.host ? url.origin + url.pathname : text, /\//);
 }
 
 export function sameServerAddress(one: string, other: string): boolean {
