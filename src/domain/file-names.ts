@@ -54,7 +54,8 @@ export function fileExtension(path: string): string {
   return dot > 0 ? name.slice(dot + 1).toLowerCase() : '';
 }
 
-function lastSegment(path: string): string {
+/** The name of the file or folder, whichever system wrote the path. */
+export function lastSegment(path: string): string {
   return path.split(/[\\/]/).findLast(segment => segment !== '') ?? '';
 }
 

@@ -1,5 +1,6 @@
 /** Which project a task and its chat belong to, and what settings remember of it. */
 import type { ChatRecord } from './chat-records.ts';
+import { lastSegment } from './file-names.ts';
 import { CHAT_PROJECTS_MAX, type StoredProject } from './settings-document.ts';
 import type { TaskFolder, TaskSettings } from './task-settings.ts';
 
@@ -91,8 +92,7 @@ export function projectDisplayName(
   name: string,
   folders: readonly Pick<TaskFolder, 'path'>[],
 ): string {
-  const segments = folders[0]?.path.split(/[\\/]/).filter(Boolean) ?? [];
-  return name.trim() || (segments.at(-1) ?? '').trim();
+  return name.trim() || lastSegment(folders[0]?.path ?? '').trim();
 }
 
 /** The host tells where projects live; what else the window knows of them stays. */

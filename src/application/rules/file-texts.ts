@@ -1,5 +1,5 @@
 /** Texts of files in the editor and the viewer. */
-import { fileExtension } from '../../domain/file-names.ts';
+import { fileExtension, lastSegment } from '../../domain/file-names.ts';
 import { ownValue } from '../../shared/own-value.ts';
 
 export type LineEnding = '\r\n' | '\n';
@@ -54,7 +54,7 @@ const EXTENSION_LANGUAGES: Readonly<Record<string, string>> = Object.fromEntries
 
 /** The language by which the highlighter colours the file; null for plain text. */
 export function highlightLanguageFor(path: string): string | null {
-  const name = path.split(/[\\/]/).at(-1)?.toLowerCase() ?? '';
+  const name = lastSegment(path).toLowerCase();
   if (/^dockerfile(?:\.|$)/.test(name)) return 'dockerfile';
   if (name === 'makefile') return 'makefile';
   if (/^(?:\.gitignore|\.npmrc|\.editorconfig)$|^\.env/.test(name)) return 'ini';

@@ -1,4 +1,4 @@
-import { safeFileName } from '../../../domain/file-names.ts';
+import { lastSegment, safeFileName } from '../../../domain/file-names.ts';
 
 const ATTACHMENT_NAME_CHARS = 120;
 /** Random bytes in front of a pasted copy's name, written in hexadecimal digits and a hyphen. */
@@ -17,7 +17,7 @@ export function attachmentFileName(
   name: string,
   { maxChars = ATTACHMENT_NAME_CHARS, prefixBytes = PASTED_PREFIX_BYTES }: NameLimits = {},
 ): string {
-  const last = name.split(/[\\/]/).findLast(segment => segment !== '') ?? '';
+  const last = lastSegment(name);
   const extension = EXTENSION.exec(last)?.[0] ?? '';
   const stem = safeFileName(last.slice(0, last.length - extension.length), 'file', {
     maxChars: maxChars - extension.length,
