@@ -9,8 +9,9 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
-import { open, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { open, readdir, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { tolerateMissing } from './file-errors.ts';
 
 export interface AtomicWriteOptions {
   /** Permission bits of the written file; only its owner reads it by default. */
@@ -84,6 +85,17 @@ export function writeFileAtomicSync(
   } finally {
     closeSync(folder);
   }
+}
+
+/**
+ * Removes what killed writes of the file have left beside it. No write may be under way, and none
+ * of them was `anonymous`.
+ */
+export async function removeUnfinishedWrites(path: string): Promise<void> {
+  const folder = dirname(path);
+  const names = (await readdir(folder).catch(tolerateMissing)) ?? [];
+  const isLeft = (name: string) => name.startsWith(`${basename(path)}.`) && name.endsWith('.tmp');
+  for (const name of names.filter(isLeft)) await rm(join(folder, name), { force: true });
 }
 
 /** A name beside `base` that nobody else uses. */

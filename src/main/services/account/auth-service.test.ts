@@ -1,8 +1,8 @@
-import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { SignInDevice, testVault } from '../../../../test/support/sign-in-device.ts';
-import type { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
+import { atomicTemporaryOf, type writeFileAtomic } from '../../../shared/node/atomic-write.ts';
 import type { AuthService } from './auth-service.ts';
 import { pkceChallenge } from './pkce.ts';
 
@@ -114,11 +114,15 @@ test('a cancel that comes while signing out leaves nobody signed in without a ke
 
 test.each([
   ['a code is being exchanged', 'issued', (auth: AuthService) => auth.signIn(router.url)],
+  ['the keyring stays locked', 'sealing', (auth: AuthService) => auth.signIn(router.url)],
   ['the user signs out', 'revocation', (auth: AuthService) => auth.signOut()],
 ])('an application that quits while %s leaves no key behind', async (_, wait, begin) => {
   const quits = Promise.withResolvers<void>();
   const device: SignInDevice = new SignInDevice(router, {
-    reached: place => (place === wait ? quits.resolve() : undefined),
+    reached(place) {
+      if (place === wait) quits.resolve();
+      return place === 'sealing' && wait === 'sealing' ? new Promise(() => {}) : undefined;
+    },
   });
   if (wait === 'revocation') await device.auth.signIn(router.url);
   begin(device.auth);
@@ -172,6 +176,13 @@ test('a stored key that cannot be opened stays, and its content shows in no log'
   expect(await next.auth.restore()).toMatchObject({ kind: 'signed-out' });
   expect(next.log).toEqual(['stored key unreadable: parse failed (SyntaxError)']);
   expect(next.keepsKey).toBe(true);
+});
+
+test('a start removes the key that a killed sign-in was about to store', async () => {
+  const device = new SignInDevice(router);
+  writeFileSync(atomicTemporaryOf(device.keyFile), 'sealed');
+  await device.auth.restore();
+  expect(readdirSync(device.folder)).toEqual([]);
 });
 
 test("an account of another profile keeps its key for that profile's start", async () => {

@@ -116,7 +116,7 @@ export class AuthService {
     if (this.#credential) throw new Error('already signed in');
     const revision = this.#takeOver();
     // The browser need not wait for what earlier attempts left.
-    this.#revocation.revokeAbandoned();
+    this.#followed(this.#revocation.revokeAbandoned());
     const browser = await this.#prepareBrowser(routerUrl);
     try {
       this.#assertCurrent(revision);
@@ -181,11 +181,13 @@ export class AuthService {
   async signOut(): Promise<AuthState> {
     const held = this.#credential;
     // A locked keyring may give the stored key much later; by then nobody is to use it.
-    this.#loading?.then(stored => stored && this.#revocation.revokeUnused(stored));
-    await this.#leave({ kind: 'signed-out', routerUrl: this.routerUrl() }, async () => {
+    this.#loading?.then(stored => stored && this.#revokeUnused(stored));
+    const revoke = async () => {
       await this.#revocation.revokeAbandoned();
       if (held) await this.#revocation.revokeUsed(held);
-    });
+    };
+    const signedOut: AuthState = { kind: 'signed-out', routerUrl: this.routerUrl() };
+    await this.#followed(this.#leave(signedOut, revoke));
     return this.#state;
   }
 
@@ -203,6 +205,7 @@ export class AuthService {
   /** Ends a sign-in. Keys that nobody will use are still revoked, when the router answers soon. */
   async close(): Promise<void> {
     this.cancelSignIn();
+    this.#followed(this.#revocation.revokeAbandoned());
     const limit = pause(CLOSE_PATIENCE_MS, undefined, { ref: false });
     await Promise.race([Promise.allSettled(this.#unfinished), limit]);
   }
@@ -222,7 +225,7 @@ export class AuthService {
     const left = this.#state;
     this.#credential = undefined;
     await this.#keyFile.remove();
-    if (revoke) await this.#followed(revoke());
+    await revoke?.();
     // A cancelled sign-in moves the revision too, and must not leave us signed in without a key.
     if (this.#state === left) this.#publish(next);
   }
@@ -256,8 +259,13 @@ export class AuthService {
     const { key, keyId, user } = await clientFor(routerUrl).deviceExchange(code, verifier);
     const label = keyLabel(key, `${APPLICATION_NAME} — ${deviceName}`);
     const credential = { routerUrl, key, keyId, keyLabel: label, user };
+    // A locked keyring can hold the sign-in up for minutes; whoever ends it need not wait for that.
+    this.#revocation.expectUse(credential);
     try {
-      await this.#store(credential, revision, () => this.#enter(credential));
+      await this.#store(credential, revision, () => {
+        this.#revocation.keep(credential);
+        this.#enter(credential);
+      });
     } catch (error) {
       await this.#revocation.revokeUnused(credential);
       throw error;
@@ -269,7 +277,11 @@ export class AuthService {
     // A key that the keyring gave too late to be taken up would stay good when its file goes.
     const passedOver = this.#credential ? undefined : await this.#keyFile.load();
     await this.#keyFile.save(credential, () => this.#assertCurrent(revision), use);
-    if (passedOver && passedOver.key !== credential.key) this.#revocation.revokeUnused(passedOver);
+    if (passedOver && passedOver.key !== credential.key) this.#revokeUnused(passedOver);
+  }
+
+  async #revokeUnused(credential: DeviceCredential): Promise<void> {
+    await this.#followed(this.#revocation.revokeUnused(credential));
   }
 
   /** Signs in, where the opened profile is the account's own. */

@@ -3,7 +3,7 @@ import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../../shared/is-record.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
+import { removeUnfinishedWrites, writeFileAtomic } from '../../../shared/node/atomic-write.ts';
 import { codeOf, tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { isRouterKey } from '../router/router-key.ts';
@@ -37,7 +37,7 @@ export class KeyFile {
   async load(): Promise<DeviceCredential | undefined> {
     try {
       const sealed = await atStage('read', () =>
-        this.#access.run('credential', () => readFile(this.#path).catch(tolerateMissing)),
+        this.#access.run('credential', () => this.#read()),
       );
       if (!sealed) return undefined;
       if (!(await this.#vault.isAvailable())) throw new Error('secure storage unavailable');
@@ -86,9 +86,19 @@ export class KeyFile {
     await this.#access.run('credential', () => this.#delete());
   }
 
+  async #read(): Promise<Uint8Array | null> {
+    // A sign-in that was killed while it wrote has left a good key that nobody would ever remove.
+    await this.#removing(removeUnfinishedWrites(this.#path));
+    return readFile(this.#path).catch(tolerateMissing);
+  }
+
   async #delete(): Promise<void> {
+    await this.#removing(rm(this.#path, { force: true }));
+  }
+
+  async #removing(removal: Promise<void>): Promise<void> {
     try {
-      await rm(this.#path, { force: true });
+      await removal;
     } catch (error) {
       this.#log(`local key removal failed: ${messageOf(error)}`);
     }

@@ -23,9 +23,18 @@ export class KeyRevocation {
     await this.#revoke(credential, 'key revoke failed');
   }
 
+  /** Whatever ends a sign-in before `keep` revokes its key with the abandoned ones. */
+  expectUse(credential: DeviceCredential): void {
+    this.#abandoned.set(credential.key, credential);
+  }
+
+  keep({ key }: DeviceCredential): void {
+    this.#abandoned.delete(key);
+  }
+
   /** What can't be revoked now is tried again with the abandoned ones. */
   async revokeUnused(credential: DeviceCredential): Promise<void> {
-    this.#abandoned.set(credential.key, credential);
+    this.expectUse(credential);
     const revoked = await this.#revoke(credential, 'abandoned sign-in key revoke failed');
     if (revoked) this.#abandoned.delete(credential.key);
   }
