@@ -192,6 +192,9 @@ test("an account of another profile keeps its key for that profile's start", asy
   expect(await device.auth.signIn(router.url)).toMatchObject({ kind: 'signed-out' });
   expect(elsewhere).toHaveBeenCalledOnce();
   expect(device.auth.key()).toBeUndefined();
+  // The application quits to open it.
+  await device.auth.close();
+  expect(await device.goodKeys()).toHaveLength(1);
 
   const own = new SignInDevice(router, { folder: device.folder });
   expect(await own.auth.restore()).toMatchObject({ kind: 'signed-in' });

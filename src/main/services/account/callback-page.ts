@@ -152,7 +152,7 @@ export function page(language: CallbackLanguage, kind: CallbackPageKind): string
 <body>
 <div class="mark">
 <svg viewBox="0 0 28 24" width="28" height="24" aria-hidden="true">
-<path d="M2 15 10 4l5 6 3-3 8 8M3 19c3-2 5-2 8 0s5 2 8 0 4-1.500 6-.5"/>
+<path d="M2 15 10 4l5 6 3-3 8 8M3 19c3-2 5-2 8 0s5 2 8 0 4-1.5 6-.5"/>
 </svg>
 <b>tarn</b><span>Verdal</span>
 </div>
