@@ -3,13 +3,11 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startPrivateKeyring } from '../src/shell/system/private-keyring.ts';
 import { startStandInRouter } from '../stand-ins/router/start.ts';
 import { type App, startApp } from './support/app.ts';
-import { bundle } from './support/component-page.ts';
+import { bundle } from './support/bundle.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
 
-const { script } = await bundle(
-  fileURLToPath(new URL('support/page-application.ts', import.meta.url)),
-);
+const page = await bundle(fileURLToPath(new URL('support/page-application.ts', import.meta.url)));
 
 let app: App;
 
@@ -81,6 +79,6 @@ test('signing in reaches the state of the window', async () => {
 });
 
 async function startPage(app: App): Promise<void> {
-  await app.evaluate(`(() => {${script}})()`);
+  await app.evaluate(`(() => {${page.get('page.js')}})()`);
   await app.evaluate('started');
 }

@@ -22,7 +22,7 @@ const FOCUSED = `(({ activeElement: element }) =>
   element.ariaLabel ?? element.querySelector('h2')?.textContent ?? element.textContent)(document)`;
 
 async function violations(page: Page): Promise<readonly string[]> {
-  const results = await new AxeBuilder({ page }).disableRules(['region']).analyze();
+  const results = await new AxeBuilder({ page }).disableRules(['region']).setLegacyMode().analyze();
   return results.violations.flatMap(({ id, nodes }) =>
     nodes.map(({ target }) => `${id} ${target}`),
   );

@@ -1,0 +1,38 @@
+import { build } from 'vite';
+
+/** Texts by file name: "page.js" runs the module, "index.html" is a page with an element "#root" for it. */
+export type Bundle = ReadonlyMap<string, string>;
+
+/** A module with all that it imports, ready for a browser. */
+export async function bundle(module: string): Promise<Bundle> {
+  const result = await build({
+    configFile: false,
+    logLevel: 'warn',
+    // React's two kinds of build don't mix, and Vite chooses one by this variable.
+    define: {
+      'process.env.NODE_ENV': JSON.stringify(
+        process.env.NODE_ENV === 'production' ? 'production' : 'development',
+      ),
+    },
+    build: {
+      write: false,
+      minify: false,
+      target: 'chrome130',
+      lib: { entry: module, formats: ['es'], fileName: 'page' },
+    },
+  });
+  const files = new Map<string, string>();
+  for (const part of [result].flat()) {
+    for (const file of 'output' in part ? part.output : []) {
+      files.set(file.fileName, file.type === 'chunk' ? file.code : String(file.source));
+    }
+  }
+  const styles = [...files.keys()]
+    .filter(name => name.endsWith('.css'))
+    .map(name => `<link rel="stylesheet" href="${name}">`);
+  return files.set(
+    'index.html',
+    `<!doctype html><html lang="en"><title>Test</title>${styles.join('')}
+<div id="root"></div><script type="module" src="page.js"></script></html>`,
+  );
+}
