@@ -25,12 +25,12 @@ export class SettingsController {
   readonly #core: SettingsDeps;
   /** What the main process is known to hold; at first what the window began with. */
   #confirmed: WindowSettings;
+  /** What it will hold once it has taken what was sent: what differs here is not sent yet. */
+  #expected: WindowSettings;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Every save so far, one after another; never fails. */
   #saves: Promise<void> = Promise.resolve();
   #newestSave: Promise<void> | null = null;
-  /** What the running save carries. */
-  #sent: WindowSettings | null = null;
   /** Grows with everything learned from the main process: an answer asked for earlier is older. */
   #received = 0;
   #reloads = 0;
@@ -44,6 +44,7 @@ export class SettingsController {
   constructor(core: SettingsDeps) {
     this.#core = core;
     this.#confirmed = this.#settings;
+    this.#expected = this.#confirmed;
   }
 
   /** Begins to save, also what the user has changed while the window started. */
@@ -74,10 +75,9 @@ export class SettingsController {
 
   /** For a page that is about to go: it can't wait for the answer to an earlier save. */
   sendUnsaved(): void {
-    const known = this.#sent ?? this.#confirmed;
-    if (this.#disposed || equal(this.#settings, known)) return;
+    if (this.#disposed || equal(this.#settings, this.#expected)) return;
     this.#stopTimer();
-    const sent = this.#send(known);
+    const sent = this.#send(this.#expected);
     // Its outcome is looked at in its turn, which may be later than it fails.
     sent.catch(() => {});
     this.#queueSave(() => sent);
@@ -101,14 +101,13 @@ export class SettingsController {
   /** Takes over settings that were saved elsewhere; what is changed here and not yet saved stays. */
   adopt(told: SettingsDocument): void {
     if (this.#disposed) return;
-    const base = this.#confirmed;
-    const confirmed = { ...base, ...told };
-    // The running save will change these, and the user may have changed their mind since.
-    const sent = this.#sent ?? base;
-    const expected = mergeSettings(confirmed, sent, base, true);
+    const before = this.#expected;
+    const confirmed = { ...this.#confirmed, ...told };
+    const expected = mergeSettings(confirmed, before, this.#confirmed, true);
     this.#received++;
     this.#confirmed = confirmed;
-    this.#restore(shown => mergeSettings(expected, shown, sent, true));
+    this.#expected = expected;
+    this.#restore(shown => mergeSettings(expected, shown, before, true));
   }
 
   setTheme(theme: WindowSettings['theme']): void {
@@ -195,28 +194,28 @@ export class SettingsController {
     const hostSelection =
       document.defaultTask.isolation === 'none' ? this.#hostSelection : undefined;
     this.#hostSelection = undefined;
-    this.#sent = document;
+    this.#expected = document;
     try {
       await this.#core.ports.settings.save(document, baseline, hostSelection);
     } catch (error) {
-      if (this.#sent === document) this.#sent = null;
       if (this.#disposed) throw cancelled();
-      await this.#takeBack(document, error);
+      await this.#takeBack(error);
       throw error;
     }
-    if (this.#sent === document) this.#sent = null;
     if (this.#disposed) throw cancelled();
     const isOvertaken = received !== this.#received;
     this.#received++;
-    this.#confirmed = mergeSettings(this.#confirmed, document, baseline, true);
+    this.#confirmed = this.#expected;
     // The main process may have taken a value otherwise, and have told so before this answer.
     if (isOvertaken) await this.reload().catch(() => {});
   }
 
   /** What could not be saved is no longer shown; what the user changed since then is. */
-  async #takeBack(failed: WindowSettings, error: unknown): Promise<void> {
+  async #takeBack(error: unknown): Promise<void> {
     const isConflict = portErrorCode(error) === 'settings-conflict';
     if (isConflict) await this.reload().catch(() => {});
+    const failed = this.#expected;
+    this.#expected = this.#confirmed;
     this.#restore(shown => mergeSettings(this.#confirmed, shown, failed, true));
     const { toasts } = this.#core;
     if (isConflict) toasts.toastKey('settings.conflict', 'error');
