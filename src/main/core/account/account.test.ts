@@ -32,6 +32,7 @@ test('a sign-in brings models and credits to the windows, and a sign-out takes t
     .toMatchObject({ snapshot: { balance: { balance: 25 } } });
   expect(last('auth')).toEqual({ port: 'auth', state: signedIn });
   expect(await core.dispatch('usage.device', [])).toMatchObject({ today: 0, total: 0 });
+  await expect(core.dispatch('auth.signIn', ['https://other.test'])).rejects.toThrow('already');
   expect(await core.dispatch('settings.load', [])).toMatchObject({ routerUrl: router.url });
 
   expect(await core.dispatch('auth.signOut', [])).toMatchObject({ kind: 'signed-out' });

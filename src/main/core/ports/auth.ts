@@ -11,7 +11,8 @@ export function authMethods({
   return {
     'auth.state': async () => auth.current(),
     async 'auth.signIn'(routerUrl) {
-      await settings.queued(() => settings.change({ routerUrl }));
+      // Whoever is signed in is refused below, and must not find another router after signing out.
+      if (auth.key() === undefined) await settings.queued(() => settings.change({ routerUrl }));
       return auth.signIn(routerUrl);
     },
     'auth.cancelSignIn': async () => auth.cancelSignIn(),
