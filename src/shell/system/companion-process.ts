@@ -12,9 +12,10 @@ export class CompanionProcess {
   #complaints = '';
 
   constructor(call: ProgramCall) {
-    const { program, args, env, input } = boundToUs(call);
+    const { program, args, env, folder, input } = boundToUs(call);
     this.#program = call.program;
     this.#child = spawn(program, args, {
+      cwd: folder,
       env: { ...process.env, ...env },
       stdio: ['pipe', 'ignore', 'pipe', 'pipe'],
     });

@@ -42,7 +42,9 @@ export async function startPrivateKeyring(folder: string): Promise<PrivateKeyrin
     const env = { DBUS_SESSION_BUS_ADDRESS: bus };
     const service = new CompanionProcess({
       program: 'gnome-keyring-daemon',
-      args: ['--foreground', '--components=secrets', `--control-directory=${folder}`, '--unlock'],
+      args: ['--foreground', '--components=secrets', '--control-directory=.', '--unlock'],
+      // Its socket lies in the folder, whose whole path can be too long for one.
+      folder,
       env: { ...env, XDG_DATA_HOME: folder },
       input: PASSWORD,
     });

@@ -6,6 +6,8 @@ export interface ProgramCall {
   readonly args: readonly string[];
   /** Added to our own environment. */
   readonly env?: Readonly<Record<string, string>>;
+  /** In which the program runs; ours without it. */
+  readonly folder?: string;
   /** What the program reads from its standard input. */
   readonly input?: string;
 }
@@ -19,12 +21,13 @@ export interface ProgramEnd {
 
 /** Fails only when the program cannot be started, or when the signal ends it. */
 export function runProgram(
-  { program, args, env, input }: ProgramCall,
+  { program, args, env, folder, input }: ProgramCall,
   signal?: AbortSignal,
 ): Promise<ProgramEnd> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
       stdio: 'pipe',
+      cwd: folder,
       env: { ...process.env, ...env },
       signal,
     });
@@ -51,10 +54,17 @@ const STARTED_AFTER_MS = 5000;
  * Runs a program that opens or serves something for longer than this process may last. Settles when
  * the program has done its part: with 0 then, else with the code that it failed with.
  */
-export function runOnItsOwn({ program, args, env, input }: ProgramCall): Promise<number | null> {
+export function runOnItsOwn({
+  program,
+  args,
+  env,
+  folder,
+  input,
+}: ProgramCall): Promise<number | null> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
       stdio: ['pipe', 'ignore', 'ignore'],
+      cwd: folder,
       env: { ...process.env, ...env },
       detached: process.platform !== 'win32',
     });
