@@ -10,7 +10,7 @@ import { buildPages } from './build.ts';
 
 interface Screen {
   readonly name: string;
-  /** Goes there from the page that a start shows. */
+  /** Goes there from the screen before it, or stays there. */
   readonly open?: (app: App) => Promise<unknown>;
   /** What scrolls on a page that is longer than the window: the picture shows all of it. */
   readonly scrolls?: string;
@@ -23,6 +23,8 @@ const screens: readonly Screen[] = [
     open: app => app.evaluate('void (location.hash = "#/storybook")'),
     scrolls: '.storybook',
   },
+  { name: 'menu', open: app => pressSpecimen(app, 'Menu, Popover') },
+  { name: 'dialog', open: app => pressSpecimen(app, 'Dialog') },
 ];
 const themes = ['light', 'dark'] as const;
 const languages = { ru: 'ru_RU.UTF-8', en: 'en_US.UTF-8' };
@@ -39,21 +41,36 @@ mkdirSync(folder);
 for (const [language, locale] of Object.entries(languages)) {
   await using app = await startApp({ env: { LC_ALL: locale, LANGUAGE: '' } });
   for (const { name, open, scrolls } of screens) {
-    await open?.(app);
-    if (scrolls) await shown(app, scrolls);
     for (const theme of themes) {
       await app.devtools('Emulation.setEmulatedMedia', {
         features: [{ name: 'prefers-color-scheme', value: theme }],
       });
       for (const [size, width] of Object.entries(widths)) {
         await setSize(app, width, HEIGHT);
-        if (scrolls) await setSize(app, width, HEIGHT + (await hiddenHeight(app, scrolls)));
+        await open?.(app);
+        if (scrolls) {
+          await shown(app, scrolls);
+          await pause(SETTLE_MS);
+          await setSize(app, width, HEIGHT + (await hiddenHeight(app, scrolls)));
+        }
+        await pause(SETTLE_MS);
         const file = join(folder, `${name}-${size}-${theme}-${language}.png`);
         await app.screenshot(file);
         console.log(relative('', file));
       }
     }
   }
+}
+
+/** On the page of controls: opens the first thing that stands beside the name. */
+async function pressSpecimen(app: App, name: string): Promise<void> {
+  await app.evaluate(`(() => {
+    const named = [...document.querySelectorAll('.specimen')].find(
+      specimen => specimen.firstElementChild.textContent === ${JSON.stringify(name)},
+    );
+    named.scrollIntoView({ block: 'center' });
+    named.querySelector('button').click();
+  })()`);
 }
 
 async function setSize(app: App, width: number, height: number): Promise<void> {
@@ -63,7 +80,6 @@ async function setSize(app: App, width: number, height: number): Promise<void> {
     deviceScaleFactor: 1,
     mobile: false,
   });
-  await pause(SETTLE_MS);
 }
 
 async function shown(app: App, selector: string): Promise<void> {

@@ -32,7 +32,7 @@ export async function bundle(module: string): Promise<Bundle> {
     .map(name => `<link rel="stylesheet" href="${name}">`);
   return files.set(
     'index.html',
-    `<!doctype html><html lang="en"><title>Test</title>${styles.join('')}
+    `<!doctype html><html lang="en"><title>Test</title><link rel="icon" href="data:,">${styles.join('')}
 <div id="root"></div><script type="module" src="page.js"></script></html>`,
   );
 }

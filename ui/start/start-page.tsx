@@ -43,7 +43,9 @@ function ReadyState({ t }: { readonly t: Translator }) {
   return (
     <>
       <State mark={<Dot tone="ok" />}>
-        {texts.ready} {auth.kind === 'signed-in' ? texts.signedIn(auth.user.name) : texts.signedOut}
+        {texts.ready}
+        <br />
+        {auth.kind === 'signed-in' ? texts.signedIn(auth.user.name) : texts.signedOut}
       </State>
       <p className="version">
         {t('settings.about.version')} {version}

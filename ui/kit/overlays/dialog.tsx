@@ -50,6 +50,7 @@ export function Dialog({ open, onClose, size = 'md', bare = false, ...content }:
       }}
     >
       <div ref={dim} className="overlay-dim" aria-hidden="true" />
+      <div className="overlay-titlebar" aria-hidden="true" />
       <DialogFrame
         {...content}
         onClose={onClose}

@@ -90,11 +90,14 @@ test('a press outside closes a popover, one in what it opened does not', async (
   await page.getByRole('button', { name: 'Reset' }).click();
   await question.getByText("can't be undone").click();
   await question.getByRole('button', { name: 'Delete for good' }).click();
-  await page.mouse.click(5, 5);
+  await page.mouse.click(5, 300);
   await press('Escape');
   expect(await question.isVisible()).toBe(true);
   await page.evaluate('setBusy(false)');
+  // There the window is moved.
   await page.mouse.click(5, 5);
+  expect(await question.isVisible()).toBe(true);
+  await page.mouse.click(5, 300);
   await expect.poll(() => question.count()).toBe(0);
   expect(await popover.isVisible()).toBe(true);
 
