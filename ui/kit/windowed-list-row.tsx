@@ -2,8 +2,8 @@ import {
   type CSSProperties,
   memo,
   type ReactNode,
+  type RefObject,
   useCallback,
-  useEffectEvent,
   useLayoutEffect,
   useRef,
   useState,
@@ -43,9 +43,7 @@ const NO_LAYOUT: CSSProperties = { display: 'contents' };
 function Row<Item>({ setting, rowKey, item, index, windowed }: WindowedRowProps<Item>) {
   const { viewport, heights, as: Element, root, ready, selectablePlaceholder } = setting;
   const element = useRef<HTMLElement | null>(null);
-  const keepElement = useCallback((row: HTMLElement | null) => {
-    element.current = row;
-  }, []);
+  const keepElement = useKeeper(element);
   const [visible, setVisible] = useState(!windowed || index < DRAWN_AT_FIRST);
   const shown = !windowed || visible;
 
@@ -105,56 +103,65 @@ export const WindowedRow = memo(Row) as typeof Row;
 
 interface WindowedStretchProps<Item> {
   readonly setting: RowSetting<Item>;
-  readonly item: Item;
-  readonly index: number;
-  readonly height: number;
-  readonly onReach: () => void;
+  readonly items: readonly Item[];
+  readonly keys: readonly RowKey[];
+  readonly from: number;
+  readonly to: number;
+  readonly onReach: (from: number, to: number) => void;
 }
 
-/** One placeholder for many rows that were never near the screen: thousands of their own would take time. */
-export function WindowedStretch<Item>({
-  setting,
-  item,
-  index,
-  height,
-  onReach,
-}: WindowedStretchProps<Item>) {
+function Stretch<Item>({ setting, items, keys, from, to, onReach }: WindowedStretchProps<Item>) {
   const { viewport, as: Element, root, ready, placeholder } = setting;
   const element = useRef<HTMLElement | null>(null);
-  const keepElement = useCallback((row: HTMLElement | null) => {
-    element.current = row;
-  }, []);
-  const reach = useEffectEvent((visible: boolean) => {
-    if (visible) onReach();
-  });
+  const keepElement = useKeeper(element);
+  const [first] = items.slice(from, to);
+  const height = items
+    .slice(from, to)
+    .reduce(
+      (sum, item, index) => sum + heightOf(setting, keys[from + index], item, from + index),
+      0,
+    );
 
   useLayoutEffect(() => {
     if (!ready || !element.current) return;
-    return viewport.register(element.current, visible => reach(visible), { root });
-  }, [viewport, root, ready]);
+    return viewport.register(element.current, visible => visible && onReach(from, to), { root });
+  }, [viewport, root, ready, from, to, onReach]);
 
   return (
     <Element
       ref={keepElement}
       className={`virtual-row virtual-row-${Element}`}
-      data-virtual-index={index}
+      data-virtual-index={from}
       style={placeholderStyle(Element, height)}
       aria-hidden
     >
-      {placeholder?.(height, item)}
+      {first !== undefined && placeholder?.(height, first)}
     </Element>
   );
 }
 
-export function heightOf<Item>(
+/** One placeholder for many rows that were never near the screen: thousands of their own would take time. */
+export const WindowedStretch = memo(Stretch) as typeof Stretch;
+
+/** Sets the reference from an element of any kind. */
+function useKeeper(reference: RefObject<HTMLElement | null>) {
+  return useCallback(
+    (element: HTMLElement | null) => {
+      reference.current = element;
+    },
+    [reference],
+  );
+}
+
+function heightOf<Item>(
   { heights, estimate }: RowSetting<Item>,
-  key: RowKey,
+  key: RowKey = '',
   item: Item,
   index: number,
 ): number {
   return heights.get(key) ?? (typeof estimate === 'number' ? estimate : estimate(item, index));
 }
 
-export function placeholderStyle(element: RowElement, height: number): CSSProperties {
+function placeholderStyle(element: RowElement, height: number): CSSProperties {
   return element === 'li' ? { height, listStyle: 'none' } : { height };
 }

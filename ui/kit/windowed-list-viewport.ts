@@ -61,8 +61,8 @@ export class WindowedViewport {
   }
 
   /**
-   * Draws new rows near the screen before they are painted: the observer answers a frame later, and what
-   * an agent has just written would flash.
+   * Draws new rows on the screen before they are painted. The observer answers a frame later: until then
+   * a text would be blank, and what an agent has just written would flash.
    */
   showNewRows(): void {
     const rows = this.#unseen;
@@ -70,7 +70,7 @@ export class WindowedViewport {
     const [first] = rows;
     const root = first && this.#owners.get(first);
     if (!first || root === undefined || first.getClientRects().length === 0) return;
-    const { top, bottom } = bandOf(root);
+    const { top, bottom } = root?.getBoundingClientRect() ?? { top: 0, bottom: innerHeight };
     const from = firstIndex(rows, row => row.getBoundingClientRect().bottom >= top);
     for (const row of rows.slice(from)) {
       if (row.getBoundingClientRect().top > bottom) return;
@@ -179,11 +179,6 @@ function watchScrolling(root: ScrollRoot): RootState {
   update();
   (root ?? document).addEventListener('scroll', update, { passive: true });
   return state;
-}
-
-function bandOf(root: ScrollRoot): { readonly top: number; readonly bottom: number } {
-  const { top, bottom } = root?.getBoundingClientRect() ?? { top: 0, bottom: innerHeight };
-  return { top: top - BAND_PX, bottom: bottom + BAND_PX };
 }
 
 /** The rows stand in order, so halving finds the first one that fits. */

@@ -1,6 +1,7 @@
 import {
   type ReactNode,
   type RefObject,
+  useCallback,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -8,7 +9,6 @@ import {
   useState,
 } from 'react';
 import {
-  heightOf,
   type RowElement,
   type RowKey,
   type RowSetting,
@@ -63,10 +63,18 @@ export function WindowedList<Item>({
   const [viewport] = useState(() => new WindowedViewport());
   const [heights] = useState(() => new Map<RowKey, number>());
   const [reached] = useState(() => new Set<RowKey>());
-  const [, drawReached] = useReducer((count: number) => count + 1, 0);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
   const scroll = useScrollRoot(root);
   const windowed = items.length > threshold;
   const keys = useMemo(() => items.map(itemKey), [items, itemKey]);
+
+  const reach = useCallback(
+    (from: number, to: number) => {
+      for (const key of keys.slice(from, to)) reached.add(key);
+      redraw();
+    },
+    [keys, reached],
+  );
 
   const setting = useMemo<RowSetting<Item>>(
     () => ({
@@ -131,20 +139,15 @@ export function WindowedList<Item>({
         />
       );
     }
-    const apart = items.slice(from, to);
-    const heightAt = (one: Item, offset: number) =>
-      heightOf(setting, keyAt(keys, from + offset), one, from + offset);
     return (
       <WindowedStretch
         key={`${key} and more`}
         setting={setting}
-        item={item}
-        index={from}
-        height={apart.reduce((sum, one, offset) => sum + heightAt(one, offset), 0)}
-        onReach={() => {
-          for (const reachedKey of keys.slice(from, to)) reached.add(reachedKey);
-          drawReached();
-        }}
+        items={items}
+        keys={keys}
+        from={from}
+        to={to}
+        onReach={reach}
       />
     );
   });
@@ -158,13 +161,12 @@ interface Stretch {
 /** The first rows, those that stand apart and the rest of an incomplete stretch are stretches of one. */
 function stretchesOf(count: number, standsApart: (index: number) => boolean): readonly Stretch[] {
   const stretches: Stretch[] = [];
-  let joined = 0;
-  for (let index = 0; index < count; index += 1) {
-    stretches.push({ from: index, to: index + 1 });
-    joined = index < STRETCH || standsApart(index) ? 0 : joined + 1;
-    if (joined < STRETCH) continue;
-    stretches.splice(-STRETCH, STRETCH, { from: index + 1 - STRETCH, to: index + 1 });
-    joined = 0;
+  for (let from = 0; from < count; ) {
+    let to = from;
+    while (to >= STRETCH && to < count && to - from < STRETCH && !standsApart(to)) to += 1;
+    const length = to - from === STRETCH ? STRETCH : 1;
+    const end = Math.max(to, from + 1);
+    for (; from < end; from += length) stretches.push({ from, to: from + length });
   }
   return stretches;
 }

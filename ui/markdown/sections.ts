@@ -18,6 +18,10 @@ export class Section {
     this.#before = before;
   }
 
+  get isFirst(): boolean {
+    return this.#before === undefined;
+  }
+
   get text(): string {
     this.#text ??= blockText(this.block, this.#document);
     return this.#text;
@@ -25,9 +29,13 @@ export class Section {
 
   /** Where the section's text begins in the whole. */
   get start(): number {
-    if (this.#start !== undefined) return this.#start;
-    const unplaced: Section[] = [this];
-    let before = this.#before;
+    return this.#start ?? this.place();
+  }
+
+  /** Sections in front that have no place yet get theirs first. */
+  place(): number {
+    const unplaced: Section[] = [];
+    let before: Section | undefined = this;
     while (before && before.#start === undefined) {
       unplaced.push(before);
       before = before.#before;

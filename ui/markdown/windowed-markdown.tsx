@@ -53,13 +53,16 @@ export function WindowedMarkdown({
       }
     >
       <WindowedList
-        keepEnds
+        pinned={isFirst}
         items={sections}
         itemKey={sectionIndex}
         renderItem={renderSection}
         threshold={20}
         estimate={sectionHeight}
       />
+      <div className="md-end">
+        <br />
+      </div>
     </div>
   );
 }
@@ -74,8 +77,23 @@ function useSections(source: string, document: boolean): readonly Section[] {
   }, [source, document]);
   useEffect(() => {
     previous.current = { document, sections };
+    return placeWhenIdle(sections);
   }, [document, sections]);
   return sections;
+}
+
+/** Finds out where the sections begin before a jump to the end of the text has to wait for it. */
+function placeWhenIdle(sections: readonly Section[]): () => void {
+  let placed = 0;
+  const place = (deadline: IdleDeadline) => {
+    while (placed < sections.length && deadline.timeRemaining() > 1) {
+      sections[placed]?.place();
+      placed += 1;
+    }
+    if (placed < sections.length) request = requestIdleCallback(place);
+  };
+  let request = requestIdleCallback(place);
+  return () => cancelIdleCallback(request);
 }
 
 /** Ends of a selection often lie between blocks: when all is selected, or a paragraph by three clicks. */
@@ -101,13 +119,19 @@ function offsetInside(row: Element, section: Section, place: Parameters<FindOffs
 }
 
 function rowAt(container: Element, node: Node, offset: number): Element | undefined {
-  if (node === container) return container.children[offset];
-  return [...container.children].find(row => row.contains(node));
+  const rows = [...container.querySelectorAll(':scope > .virtual-row')];
+  if (node !== container) return rows.find(row => row.contains(node));
+  return rows.find(row => row === container.children[offset]);
 }
 
 function rowIndex(container: Element, row: Element): number {
   const index = row.getAttribute('data-virtual-index');
   return index === null ? [...container.children].indexOf(row) : Number(index);
+}
+
+/** Selecting everything reaches from here to the empty line at the end, whatever is drawn between. */
+function isFirst({ isFirst }: Section): boolean {
+  return isFirst;
 }
 
 function sectionIndex(_: Section, index: number): number {

@@ -6,6 +6,7 @@ import { ButtonSpecimens } from './button-specimens.tsx';
 import { FeedbackSpecimens } from './feedback-specimens.tsx';
 import { FieldSpecimens } from './field-specimens.tsx';
 import { IconSpecimens, MarkSpecimens, TypeSpecimens } from './mark-specimens.tsx';
+import { MarkdownSpecimens } from './markdown-specimens.tsx';
 import { OverlaySpecimens } from './overlay-specimens.tsx';
 import { createSampleApp } from './sample-app.ts';
 import { sampleTexts } from './sample-texts.ts';
@@ -57,6 +58,7 @@ function Specimens() {
       <FieldSpecimens texts={texts} />
       <OverlaySpecimens texts={texts} />
       <FeedbackSpecimens texts={texts} />
+      <MarkdownSpecimens language={t.language} />
       <MarkSpecimens texts={texts} />
       <TypeSpecimens texts={texts} />
       <IconSpecimens texts={texts} />
