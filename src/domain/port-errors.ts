@@ -64,7 +64,7 @@ export function portErrorMessage(error: unknown): string {
 export function portErrorCode(error: unknown): string | undefined {
   if (error instanceof VerdalError) return error.code;
   if (!(error instanceof Error)) return undefined;
-  const text = unwrapped(error.message);
+  const text = unwrapped(messageOf(error));
   return decodeIpcPortError(text)?.code ?? legacyPortErrorCode(text);
 }
 

@@ -70,6 +70,7 @@ test.each<[unknown, TextKey, TextParams?, string?]>([
   ['.tarn/launch.json: EACCES: denied', 'server.error.configUnreadable'],
   ['free-quota-exhausted never', 'error.freeQuotaNoDate'],
   [null, 'error.unexpected'],
+  [Object.create(null), 'error.unexpected'],
 ])('%s reads as %s', (error, key, params = {}, end = '') => {
   expect(errorMessageText(en, error)).toBe(en(key, params) + end);
 });
