@@ -1,4 +1,5 @@
 /** A view that loads something for its inputs; the test gives the inputs and the answers. */
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { type ResourceOptions, useResource } from './use-resource.ts';
 
@@ -26,6 +27,6 @@ const root = createRoot(document.getElementById('root') as HTMLElement);
 Object.assign(window, {
   loads,
   reload: () => reload(),
-  show: (props: Parameters<typeof View>[0]) => root.render(<View {...props} />),
+  show: (props: Parameters<typeof View>[0]) => flushSync(() => root.render(<View {...props} />)),
   started: () => loads.map(({ input, signal }) => (signal.aborted ? `${input} given up` : input)),
 });

@@ -5,6 +5,7 @@ async function openView() {
   const opened = await openComponentPage(new URL('resource.fixture.tsx', import.meta.url));
   const { page } = opened;
   return {
+    clock: page.clock,
     run: (script: string) => page.evaluate(`(async () => void (await ${script}))()`),
     started: () => page.evaluate('started()'),
     shown: () => page.locator('p').textContent(),
@@ -29,11 +30,16 @@ test('shows only the answer for the newest input', async () => {
 
 test('waits until the inputs rest', async () => {
   await using view = await openView();
+  await view.clock.install({ time: 0 });
+  await view.clock.pauseAt(1000);
   for (const input of ['a', 'ab', 'abc']) {
     await view.run(`show({ input: "${input}", delayMs: 300 })`);
+    await view.clock.runFor(299);
   }
-  await expect.poll(view.shown).toBe('loading');
-  await expect.poll(view.started).toEqual(['abc']);
+  expect(await view.shown()).toBe('loading');
+  expect(await view.started()).toEqual([]);
+  await view.clock.runFor(1);
+  expect(await view.started()).toEqual(['abc']);
 });
 
 test('keeps the old value while loading again and after a failure, within one scope', async () => {

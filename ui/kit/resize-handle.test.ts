@@ -18,15 +18,21 @@ test('a panel follows the pointer and the arrow keys, and keeps a width only onc
     await page.mouse.move(box.x + 5 + distance, box.y + 5, { steps: 5 });
   };
 
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(1000);
   await right.press('ArrowRight');
+  await page.clock.runFor(299);
   await right.press('Shift+ArrowRight');
   await expect.poll(widthOf(right)).toBe('368');
+  await page.clock.runFor(299);
   expect(await commits()).toEqual([]);
-  await expect.poll(commits).toEqual([368]);
+  await page.clock.runFor(1);
+  expect(await commits()).toEqual([368]);
 
   // A drag first keeps what the keys have reached.
   await right.press('ArrowLeft');
   await drag(right, 200);
+  await page.clock.resume();
   await expect.poll(widthOf(right)).toBe('420');
   expect(await commits()).toEqual([352]);
   await page.mouse.up();
