@@ -1,4 +1,5 @@
 /** A view that says how its action stands; the test runs it and gives the answers. */
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { silentApp } from '../../test/support/silent-app.ts';
 import { AppProvider } from './app-context.tsx';
@@ -27,7 +28,7 @@ Object.assign(window, {
         <View {...props} />
       </AppProvider>,
     ),
-  close: () => root.render(null),
+  close: () => flushSync(() => root.render(null)),
   act: () => {
     const begin = () => {
       const answer = Promise.withResolvers<void>();
