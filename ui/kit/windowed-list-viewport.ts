@@ -80,6 +80,7 @@ export class WindowedViewport {
 
   /** Called when the height of a row may have changed. */
   measured(row: Element): void {
+    if (this.#autoRoot === null) this.#findLateRoot(row);
     const owner = this.#owners.get(row);
     const state = owner === undefined ? undefined : this.#roots.get(owner);
     if (!state?.pinned || state.scroller.scrollTop < state.top - 1) return;
@@ -114,12 +115,28 @@ export class WindowedViewport {
     return this.#autoRoot;
   }
 
+  /** What is around a short list scrolls only once the list has grown. */
+  #findLateRoot(row: Element): void {
+    const root = scrollParentOf(row);
+    if (!root) return;
+    this.#autoRoot = root;
+    this.#observers.get(null)?.disconnect();
+    for (const registered of this.#owners.keys()) {
+      this.#owners.set(registered, root);
+      this.#observerOf(root).observe(registered);
+    }
+  }
+
   #observerOf(root: ScrollRoot): IntersectionObserver {
     const existing = this.#observers.get(root);
     if (existing) return existing;
     const state = watchScrolling(root);
+    let isNew = true;
     const observer = new IntersectionObserver(
       entries => {
+        // Before rows have their real heights, a list may seem to end on the screen.
+        if (isNew) state.update();
+        isNew = false;
         for (const entry of entries) this.#listeners.get(entry.target)?.(entry.isIntersecting);
       },
       { root, rootMargin: `${BAND_PX}px 0px` },
@@ -175,8 +192,7 @@ function watchScrolling(root: ScrollRoot): RootState {
     state.pinned = scrollHeight - scrollTop - clientHeight < PINNED_PX;
     state.top = scrollTop;
   };
-  const state: RootState = { scroller, pinned: false, top: 0, update };
-  update();
+  const state: RootState = { scroller, pinned: false, top: scroller.scrollTop, update };
   (root ?? document).addEventListener('scroll', update, { passive: true });
   return state;
 }

@@ -1,4 +1,5 @@
 /** A text in a column that scrolls, as the test sets it. */
+import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../tokens.css';
 import '../base.css';
@@ -8,8 +9,10 @@ const root = createRoot(document.getElementById('root') as HTMLElement);
 Object.assign(window, {
   show: (source: string, props: Partial<Parameters<typeof Markdown>[0]> = {}) =>
     root.render(
-      <div className="column" style={{ width: 640, height: 600, overflowY: 'auto' }}>
-        <Markdown windowed source={source} {...props} />
-      </div>,
+      <StrictMode>
+        <div className="column" style={{ width: 640, height: 600, overflowY: 'auto' }}>
+          <Markdown windowed source={source} {...props} />
+        </div>
+      </StrictMode>,
     ),
 });
