@@ -111,7 +111,7 @@ export class WindowedViewport {
   }
 
   #findRoot(row: Element): ScrollRoot {
-    this.#autoRoot ??= scrollParentOf(row) ?? null;
+    if (this.#autoRoot === undefined) this.#autoRoot = scrollParentOf(row) ?? null;
     return this.#autoRoot;
   }
 

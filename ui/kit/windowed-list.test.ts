@@ -74,15 +74,18 @@ test('a list opens at its beginning, also when its rows turn out higher than exp
   expect(await page.locator('.scroller').evaluate(scroller => scroller.scrollTop)).toBe(0);
 });
 
-test('rows on the screen are the same when older ones come in front of them', async () => {
+test.each([
+  ['long', 500],
+  ['short', 970],
+])('rows of a %s list are the same when older ones come in front of them', async (_, first) => {
   await using opened = await openComponentPage(fixture);
   const { page } = opened;
-  await page.evaluate('show(500, 1000)');
-  await page.evaluate('scrollTo(10_000)');
-  const element = await row(page, 705).elementHandle();
+  await page.evaluate(`show(${first}, 1000)`);
+  await page.evaluate('scrollTo(1e6)');
+  const element = await page.locator('.virtual-row', { has: row(page, 995) }).elementHandle();
   await page.evaluate('show(0, 1000)');
-  await page.evaluate('scrollTo(35_000)');
-  await expect.poll(() => row(page, 720).count()).toBe(1);
+  await page.evaluate('scrollTo(1e6)');
+  await expect.poll(() => row(page, 975).count()).toBe(1);
   expect(await element?.evaluate(({ isConnected }) => isConnected)).toBe(true);
 });
 

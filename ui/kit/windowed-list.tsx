@@ -118,7 +118,6 @@ export function WindowedList<Item>({
   });
 
   useLayoutEffect(() => {
-    if (!windowed) return;
     for (const { from, to } of stretches) if (to - from === 1) reached.add(keyAt(keys, from));
     viewport.showNewRows();
   });

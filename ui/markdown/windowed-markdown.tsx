@@ -27,7 +27,6 @@ export function WindowedMarkdown({
   document = false,
   renderCode,
 }: MarkdownProps) {
-  const container = useRef<HTMLDivElement>(null);
   const sections = useSections(source, document);
   const renderSection = useCallback(
     (section: Section, index: number) =>
@@ -41,7 +40,6 @@ export function WindowedMarkdown({
   );
   return (
     <div
-      ref={container}
       className={classNames('md md-windowed selectable', className)}
       onCopy={event =>
         copySelectionAsSource(
@@ -53,10 +51,10 @@ export function WindowedMarkdown({
       }
     >
       <WindowedList
-        pinned={isFirst}
         items={sections}
         itemKey={sectionIndex}
         renderItem={renderSection}
+        pinned={isFirst}
         threshold={20}
         estimate={sectionHeight}
       />
