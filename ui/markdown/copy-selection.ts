@@ -1,6 +1,6 @@
 import type { ClipboardEvent } from 'react';
 
-interface Place {
+export interface Place {
   readonly node: Node;
   readonly offset: number;
 }
@@ -34,9 +34,13 @@ export function copySelectionAsSource(
 }
 
 function offsetInPiece(place: Place, within: Element): number | undefined {
-  const element = place.node instanceof Element ? place.node : place.node.parentElement;
-  const piece = element?.closest(PIECE);
+  const piece = pieceAround(place.node);
   return piece && within.contains(piece) ? startOf(piece) + textBefore(piece, place) : undefined;
+}
+
+export function pieceAround(node: Node): Element | null {
+  const element = node instanceof Element ? node : node.parentElement;
+  return element?.closest(PIECE) ?? null;
 }
 
 /** How much text stands in the element in front of the place. */

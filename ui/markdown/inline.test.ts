@@ -37,6 +37,7 @@ test('no text takes long to read, however hostile', () => {
     `a|b\n${' '.repeat(many)}x`,
     `a${' '.repeat(many)}b\nc`,
     '- '.repeat(many),
+    `**${'`a` '.repeat(many)}**`,
   ];
   const begin = performance.now();
   for (const text of texts) textOf(readSections(text, true));

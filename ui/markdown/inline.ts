@@ -28,7 +28,8 @@ export function parseInline(text: string, marks: readonly InlineMark[] = []): re
     const match = text[at] === '[' ? matchLink(at) : matchPair(text, at);
     if (match) {
       if (at > shown) runs.push({ text: text.slice(shown, at), marks });
-      runs.push(...match.runs(marks));
+      // Spread arguments would overflow the stack: a line may hold any number of runs.
+      for (const run of match.runs(marks)) runs.push(run);
       shown = match.end;
     }
     at = nextOpening(text, match?.end ?? at + 1);

@@ -64,6 +64,19 @@ test('an answer grows at its end only, keeps what is selected and stays at its e
   expect(await page.evaluate('[...changed].filter(Boolean)')).toEqual(['Selected']);
 });
 
+test('a text may become shorter than what is selected in it', async () => {
+  await using opened = await openComponentPage(fixture);
+  const { page } = opened;
+  await show(page, 'The first paragraph\n\nThe second paragraph');
+  await page.evaluate(`{
+    const [first, second] = document.querySelectorAll('.md [data-text-start]');
+    getSelection().setBaseAndExtent(first.firstChild, 4, second.firstChild, 20);
+  }`);
+  await show(page, 'The 1st\n\nThe 2nd');
+  await expect.poll(() => page.locator('.md').textContent()).toBe('The 1stThe 2nd');
+  expect(await copied(page)).toBe('1st\n\nThe 2nd');
+});
+
 test('nothing that an agent writes becomes markup or an address that runs', async () => {
   await using opened = await openComponentPage(fixture);
   const { page } = opened;

@@ -1,5 +1,5 @@
 import { Component, createRef, type ReactNode } from 'react';
-import { textBefore } from './copy-selection.ts';
+import { type Place, pieceAround, textBefore } from './copy-selection.ts';
 
 interface TextPieceProps {
   /** Where the piece begins in the text that is copied. */
@@ -12,7 +12,12 @@ interface KeptSelection {
   readonly focus: SelectionEnd;
 }
 
-type SelectionEnd = { readonly inside: number } | { readonly node: Node; readonly offset: number };
+/** Counted in the text of the piece around it, if any: the nodes in there may change. */
+interface SelectionEnd {
+  readonly element: Node;
+  readonly offset: number;
+  readonly inPiece: boolean;
+}
 
 /** A drawn piece of a text. What is selected in it stays selected while an answer grows. */
 export class TextPiece extends Component<TextPieceProps> {
@@ -25,20 +30,18 @@ export class TextPiece extends Component<TextPieceProps> {
     if (!element || !selection?.anchorNode || !selection.focusNode || selection.isCollapsed) {
       return null;
     }
-    const endOf = (node: Node, offset: number): SelectionEnd =>
-      element.contains(node) ? { inside: textBefore(element, { node, offset }) } : { node, offset };
-    const anchor = endOf(selection.anchorNode, selection.anchorOffset);
-    const focus = endOf(selection.focusNode, selection.focusOffset);
-    return 'inside' in anchor || 'inside' in focus ? { anchor, focus } : null;
+    if (!element.contains(selection.anchorNode) && !element.contains(selection.focusNode)) {
+      return null;
+    }
+    return {
+      anchor: endAt(selection.anchorNode, selection.anchorOffset),
+      focus: endAt(selection.focusNode, selection.focusOffset),
+    };
   }
 
   override componentDidUpdate(_: TextPieceProps, __: unknown, kept: KeptSelection | null): void {
-    const element = this.#element.current;
-    if (!kept || !element) return;
-    const [anchor, focus] = [kept.anchor, kept.focus].map(end =>
-      'inside' in end ? placeAt(element, end.inside) : end,
-    );
-    if (!anchor?.node.isConnected || !focus?.node.isConnected) return;
+    if (!kept?.anchor.element.isConnected || !kept.focus.element.isConnected) return;
+    const [anchor, focus] = [placeOf(kept.anchor), placeOf(kept.focus)];
     getSelection()?.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset);
   }
 
@@ -51,16 +54,26 @@ export class TextPiece extends Component<TextPieceProps> {
   }
 }
 
-function placeAt(
-  element: Element,
-  textOffset: number,
-): { readonly node: Node; readonly offset: number } {
+function endAt(node: Node, offset: number): SelectionEnd {
+  const piece = pieceAround(node);
+  return piece
+    ? { element: piece, offset: textBefore(piece, { node, offset }), inPiece: true }
+    : { element: node, offset, inPiece: false };
+}
+
+/** The text may have become shorter: then the selection ends with it. */
+function placeOf({ element, offset, inPiece }: SelectionEnd): Place {
+  if (!inPiece) return { node: element, offset: Math.min(offset, lengthOf(element)) };
   const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
   let before = 0;
   for (let node = texts.nextNode(); node; node = texts.nextNode()) {
-    const { length } = node.nodeValue ?? '';
-    if (textOffset <= before + length) return { node, offset: textOffset - before };
+    const length = lengthOf(node);
+    if (offset <= before + length) return { node, offset: offset - before };
     before += length;
   }
   return { node: element, offset: element.childNodes.length };
+}
+
+function lengthOf(node: Node): number {
+  return node.nodeValue?.length ?? node.childNodes.length;
 }
