@@ -21,7 +21,19 @@ test.each([
   [
     'steps go on behind what stands between them',
     '1. a\n   - b\n2. c\n\n3. d\n# e\n4. f',
-    [ol('a'), ul('b'), { ...ol('c'), start: 2 }, { ...ol('d'), start: 3 }, h(1, 'e'), ol('f')],
+    [
+      ol('a'),
+      { ...ul('b'), depths: [1] },
+      { ...ol('c'), start: 2 },
+      { ...ol('d'), start: 3 },
+      h(1, 'e'),
+      ol('f'),
+    ],
+  ],
+  [
+    'items are set in under the one before them',
+    '- a\n  - b\n\t\t- c\n   - d\n - e\n\nf\n  - g',
+    [{ ...ul('a', 'b', 'c', 'd', 'e'), depths: [0, 1, 2, 1, 0] }, p('f'), ul('g')],
   ],
   ['a quote ends a paragraph', 'a\n+ b\n> c\n>>d', [p('a\n+ b'), { kind: 'quote', text: 'c\n>d' }]],
 ])('%s', (_, source, blocks) => {

@@ -1,12 +1,12 @@
 /** Reads the blocks of a Markdown text. Every text is valid: what fits no other shape is a paragraph. */
+import { ListLayout } from './list-layout.ts';
 
 export type MarkdownBlock =
   | { readonly kind: 'code'; readonly lang: string; readonly code: string }
   | { readonly kind: 'h'; readonly level: 1 | 2 | 3 | 4; readonly text: string }
   | { readonly kind: 'hr' }
   | TableBlock
-  | { readonly kind: 'ul'; readonly items: readonly string[] }
-  | NumberedList
+  | ListBlock
   | { readonly kind: 'quote'; readonly text: string }
   | { readonly kind: 'p'; readonly text: string };
 
@@ -17,9 +17,17 @@ export interface TableBlock {
   readonly rows: readonly (readonly string[])[];
 }
 
-export interface NumberedList {
-  readonly kind: 'ol';
+export type ListBlock = BulletList | NumberedList;
+
+interface BulletList {
+  readonly kind: 'ul';
   readonly items: readonly string[];
+  /** How far each item is set in; only where one is. */
+  readonly depths?: readonly number[];
+}
+
+interface NumberedList extends Omit<BulletList, 'kind'> {
+  readonly kind: 'ol';
   /** Only where the list goes on with the numbers of the one before it. */
   readonly start?: number;
 }
@@ -39,12 +47,12 @@ const HEADING = /^(#{1,4})\s+/;
 const RULE = /^(?:-{3,}|\*{3,})$/;
 const TABLE_DELIMITER = /^\s*(?:\|\s*)?:?--/;
 const BULLET = /^\s*[-*]\s+/;
-const NUMBER = /^\s*(\d+)[.)]\s+/;
+const NUMBER = /^\s*\d+[.)]\s+/;
 
 export function parseMarkdown(source: string): readonly MarkdownBlock[] {
   const lines = source.replaceAll('\r\n', '\n').split('\n');
   const blocks: MarkdownBlock[] = [];
-  let numbered = 0;
+  const layout = new ListLayout();
   for (let at = 0; at < lines.length; ) {
     const kind = kindOf(lines, at);
     if (kind === 'blank') {
@@ -52,13 +60,11 @@ export function parseMarkdown(source: string): readonly MarkdownBlock[] {
       continue;
     }
     const { block, next } = readBlock(kind, lines, at);
-    if (block.kind === 'ol') {
-      const start = numberOf(lines[at]) === numbered + 1 ? numbered + 1 : 1;
-      blocks.push(start === 1 ? block : { ...block, start });
-      numbered = start + block.items.length - 1;
+    if (block.kind === 'ul' || block.kind === 'ol') {
+      blocks.push(layout.place(block, lines.slice(at, next)));
     } else {
+      layout.pass(block);
       blocks.push(block);
-      if (block.kind === 'h' || block.kind === 'hr') numbered = 0;
     }
     at = next;
   }
@@ -141,8 +147,4 @@ function cellsOf(line: string): readonly string[] {
     .replace(/\|$/, '')
     .split('|')
     .map(cell => cell.trim());
-}
-
-function numberOf(line = ''): number {
-  return Number(NUMBER.exec(line)?.[1]);
 }

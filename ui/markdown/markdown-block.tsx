@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useMemo } from 'react';
 import { WindowedList } from '../kit/windowed-list.tsx';
-import type { MarkdownBlock, NumberedList } from './blocks.ts';
+import type { ListBlock, MarkdownBlock } from './blocks.ts';
 import { MarkdownTable } from './markdown-table.tsx';
 import { renderInlineLine, renderInlineLines } from './render-inline.tsx';
 import { SelectableText } from './selectable-text.tsx';
@@ -17,6 +17,8 @@ export interface BlockOptions {
 
 const LONG_LIST_ITEMS = 80;
 const ITEM_PX = 28;
+/** Items further in look like these. */
+const DEEPEST = 3;
 
 export function renderMarkdownBlock(
   block: MarkdownBlock,
@@ -74,7 +76,7 @@ function BlockView({ block, index, options, baseOffset }: BlockViewProps): React
 }
 
 interface ListViewProps {
-  readonly block: NumberedList | (MarkdownBlock & { readonly kind: 'ul' });
+  readonly block: ListBlock;
   readonly windowed: boolean;
   readonly baseOffset: number;
 }
@@ -82,17 +84,20 @@ interface ListViewProps {
 interface ListItem {
   readonly source: string;
   readonly start: number;
+  readonly depth: number;
 }
 
 function ListView({ block, windowed, baseOffset }: ListViewProps) {
-  const items = useMemo(() => placeItems(block.items, baseOffset), [block, baseOffset]);
+  const items = useMemo(() => placeItems(block, baseOffset), [block, baseOffset]);
   const renderItem = useCallback(
-    ({ source, start }: ListItem) =>
-      windowed ? (
+    ({ source, start, depth }: ListItem) => {
+      const text = windowed ? (
         <SelectableText formatted text={source} baseOffset={start} />
       ) : (
         renderInlineLine(source)
-      ),
+      );
+      return depth === 0 ? text : <span data-depth={Math.min(depth, DEEPEST)}>{text}</span>;
+    },
     [windowed],
   );
   const firstNumber = block.kind === 'ol' ? block.start : undefined;
@@ -118,11 +123,15 @@ function itemIndex(_: ListItem, index: number): number {
   return index;
 }
 
-function placeItems(items: readonly string[], baseOffset: number): readonly ListItem[] {
+function placeItems({ items, depths }: ListBlock, baseOffset: number): readonly ListItem[] {
   const starts = startsOf(
     items.map(item => visibleText(item)),
     baseOffset,
     1,
   );
-  return items.map((source, index) => ({ source, start: starts[index] ?? baseOffset }));
+  return items.map((source, index) => ({
+    source,
+    start: starts[index] ?? baseOffset,
+    depth: depths?.[index] ?? 0,
+  }));
 }
