@@ -124,7 +124,10 @@ function Stretch<Item>({ setting, items, keys, from, to, onReach }: WindowedStre
 
   useLayoutEffect(() => {
     if (!ready || !element.current) return;
-    return viewport.register(element.current, visible => visible && onReach(from, to), { root });
+    return viewport.register(element.current, visible => visible && onReach(from, to), {
+      root,
+      blank: true,
+    });
   }, [viewport, root, ready, from, to, onReach]);
 
   return (

@@ -25,6 +25,8 @@ interface Registration {
   readonly root?: ScrollRoot | undefined;
   /** The row shows text even while it is a placeholder: it doesn't change under a selection. */
   readonly selectable?: boolean;
+  /** Nothing of the row was ever drawn: there is nothing to keep for whoever selects across it. */
+  readonly blank?: boolean;
 }
 
 export class WindowedViewport {
@@ -40,11 +42,11 @@ export class WindowedViewport {
   register(
     row: Element,
     setVisible: SetVisible,
-    { root, selectable = false }: Registration = {},
+    { root, selectable = false, blank = false }: Registration = {},
   ): () => void {
     if (this.#listeners.size === 0) this.#listenToDocument();
     const owner = root === undefined ? this.#findRoot(row) : root;
-    const isHeld = () => isRowHeld(row, selectable);
+    const isHeld = () => !blank && isRowHeld(row, selectable);
     this.#owners.set(row, owner);
     this.#listeners.set(row, visible => {
       this.#protectedRows.delete(row);

@@ -6,6 +6,7 @@ import {
   useLayoutEffect,
   useMemo,
   useReducer,
+  useRef,
   useState,
 } from 'react';
 import {
@@ -68,12 +69,14 @@ export function WindowedList<Item>({
   const windowed = items.length > threshold;
   const keys = useMemo(() => items.map(itemKey), [items, itemKey]);
 
+  // Stays the same function while items are added: otherwise all placeholders would be observed anew.
+  const latestKeys = useRef(keys);
   const reach = useCallback(
     (from: number, to: number) => {
-      for (const key of keys.slice(from, to)) reached.add(key);
+      for (const key of latestKeys.current.slice(from, to)) reached.add(key);
       redraw();
     },
-    [keys, reached],
+    [reached],
   );
 
   const setting = useMemo<RowSetting<Item>>(
@@ -118,6 +121,7 @@ export function WindowedList<Item>({
   });
 
   useLayoutEffect(() => {
+    latestKeys.current = keys;
     for (const { from, to } of stretches) if (to - from === 1) reached.add(keyAt(keys, from));
     viewport.showNewRows();
   });
