@@ -31,6 +31,17 @@ test.each([
     ],
   ],
   [
+    'steps go on behind steps of their own',
+    '1. a\n  - b\n    1. c\n    2. d\n  - e\n2. f',
+    [
+      ol('a'),
+      { ...ul('b'), depths: [1] },
+      { ...ol('c', 'd'), depths: [2, 2] },
+      { ...ul('e'), depths: [1] },
+      { ...ol('f'), start: 2 },
+    ],
+  ],
+  [
     'items are set in under the one before them',
     '- a\n  - b\n\t\t- c\n   - d\n - e\n\nf\n  - g',
     [{ ...ul('a', 'b', 'c', 'd', 'e'), depths: [0, 1, 2, 1, 0] }, p('f'), ul('g')],

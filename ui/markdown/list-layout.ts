@@ -5,22 +5,27 @@ const TAB_WIDTH = 4;
 
 /** Follows the blocks of a text from its beginning. */
 export class ListLayout {
-  #lastNumber = 0;
+  /** Of the latest numbered list at each depth. */
+  #lastNumbers: readonly number[] = [];
   readonly #indents: number[] = [];
 
   place(list: ListBlock, lines: readonly string[]): ListBlock {
     const depths = lines.map(line => this.#depthOf(line));
     const placed = depths.some(depth => depth > 0) ? { ...list, depths } : list;
     if (placed.kind === 'ul') return placed;
-    const start =
-      Number.parseInt(lines[0] ?? '', 10) === this.#lastNumber + 1 ? this.#lastNumber + 1 : 1;
-    this.#lastNumber = start + list.items.length - 1;
+    const outer = Array.from(
+      { length: depths[0] ?? 0 },
+      (_, depth) => this.#lastNumbers[depth] ?? 0,
+    );
+    const next = (this.#lastNumbers[outer.length] ?? 0) + 1;
+    const start = Number.parseInt(lines[0] ?? '', 10) === next ? next : 1;
+    this.#lastNumbers = [...outer, start + list.items.length - 1];
     return start === 1 ? placed : { ...placed, start };
   }
 
   pass({ kind }: MarkdownBlock): void {
     this.#indents.length = 0;
-    if (kind === 'h' || kind === 'hr') this.#lastNumber = 0;
+    if (kind === 'h' || kind === 'hr') this.#lastNumbers = [];
   }
 
   /** One blank more or less is an accident, not a level. */
