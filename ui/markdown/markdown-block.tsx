@@ -101,6 +101,7 @@ function ListView({ block, windowed, baseOffset }: ListViewProps) {
     [windowed],
   );
   const firstNumber = block.kind === 'ol' ? block.start : undefined;
+  const numbers = block.kind === 'ol' && block.depths ? numbersAt(block.depths, firstNumber) : null;
   const content =
     windowed && items.length > LONG_LIST_ITEMS ? (
       <WindowedList
@@ -114,9 +115,24 @@ function ListView({ block, windowed, baseOffset }: ListViewProps) {
         firstNumber={firstNumber}
       />
     ) : (
-      items.map(item => <li key={item.start}>{renderItem(item)}</li>)
+      items.map((item, index) => (
+        <li key={item.start} value={numbers?.[index]}>
+          {renderItem(item)}
+        </li>
+      ))
     );
   return block.kind === 'ul' ? <ul>{content}</ul> : <ol start={firstNumber}>{content}</ol>;
+}
+
+/** Items that are set in count on their own, and the outer ones go on after them. */
+function numbersAt(depths: readonly number[], first = 1): readonly number[] {
+  const last: number[] = [];
+  return depths.map((depth, index) => {
+    last.length = depth + 1;
+    const number = index === 0 ? first : (last[depth] ?? 0) + 1;
+    last[depth] = number;
+    return number;
+  });
 }
 
 function itemIndex(_: ListItem, index: number): number {

@@ -85,6 +85,15 @@ test('a text may become shorter than what is selected in it', async () => {
   expect(await copied(page)).toBe('1st\n\nThe 2nd');
 });
 
+test('steps that are set in count on their own', async () => {
+  await using opened = await openComponentPage(fixture);
+  await show(opened.page, '1. a\n   1. b\n   2. c\n2. d\n   1. e');
+  const numbers = await opened.page.evaluate(
+    '[...document.querySelectorAll("li")].map(item => item.value)',
+  );
+  expect(numbers).toEqual([1, 1, 2, 2, 1]);
+});
+
 test('nothing that an agent writes becomes markup or an address that runs', async () => {
   await using opened = await openComponentPage(fixture);
   const { page } = opened;
