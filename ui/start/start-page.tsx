@@ -3,6 +3,7 @@ import type { AppCore } from '../../src/application/app/app-core.ts';
 import type { Translator } from '../../src/application/texts/translator.ts';
 import { AppProvider, useApp, useStore } from '../app/app-context.tsx';
 import emblem from '../emblem.svg';
+import { ToastHost } from '../frame/toast-host.tsx';
 import { Spinner } from '../kit/spinner.tsx';
 import { Dot } from '../kit/status-marks.tsx';
 import './start-page.css';
@@ -29,7 +30,9 @@ export function StartPage({ t, starting }: StartPageProps) {
       )}
       {started.kind === 'ready' && (
         <AppProvider value={{ app: started.app }}>
-          <ReadyState t={t} />
+          <ToastHost>
+            <ReadyState t={t} />
+          </ToastHost>
         </AppProvider>
       )}
     </main>

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { readlink, realpath } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, parse, relative, resolve } from 'node:path';
 import type { TaskSettings } from '../../../domain/task-settings.ts';
+import { isRecord } from '../../../shared/is-record.ts';
 import { readProfileSetting, saveProfileSetting } from '../store/profile-settings.ts';
 import type { Store } from '../store/store.ts';
 import { passesThrough } from './chosen-paths.ts';
@@ -134,7 +135,8 @@ export class FolderGrants {
   }
 
   #load(folders: readonly string[]): void {
-    const places = new Map(entriesOf(readProfileSetting(this.#store, PLACES_SETTING, null)));
+    const stored = readProfileSetting(this.#store, PLACES_SETTING, {});
+    const places = new Map(Object.entries(isRecord(stored) ? stored : {}));
     this.#grants = folders.map(folder => {
       const place = places.get(folder);
       return typeof place === 'string' ? { folder, place } : grantOf(folder);
@@ -161,10 +163,6 @@ export class FolderGrants {
 function grantOf(folder: string): Grant {
   const written = resolve(folder);
   return { folder: written, place: canonicalWithin(written) };
-}
-
-function entriesOf(value: unknown): [string, unknown][] {
-  return typeof value === 'object' && value !== null ? Object.entries(value) : [];
 }
 
 export function insideRoots(path: string, roots: readonly string[]): boolean {
