@@ -1,111 +1,81 @@
 /**
- * Every text of the screens, by area and language. A new text is one line in both languages, with
- * the same placeholders; Russian tells which texts there are. The areas stay apart because joining
- * thousands of texts into one object would hold up every window that starts.
+ * Every text of the screens, in one file for each area. A new text is one entry with both languages.
+ * The areas stay apart because joining thousands of texts into one object would hold up every
+ * window that starts.
  */
-import { DEFAULT_SPEAKER_NAMES } from '../../domain/calls.ts';
-import enTextsAccount from './en/account.json' with { type: 'json' };
-import enTextsAuth from './en/auth.json' with { type: 'json' };
-import enTextsChat from './en/chat.json' with { type: 'json' };
-import enTextsCommon from './en/common.json' with { type: 'json' };
-import enTextsDecisions from './en/decisions.json' with { type: 'json' };
-import enTextsLanguageTools from './en/language-tools.json' with { type: 'json' };
-import enTextsOnboarding from './en/onboarding.json' with { type: 'json' };
-import enTextsPeers from './en/peers.json' with { type: 'json' };
-import enTextsProjects from './en/projects.json' with { type: 'json' };
-import enTextsRemote from './en/remote.json' with { type: 'json' };
-import enTextsRemoteJobs from './en/remote-jobs.json' with { type: 'json' };
-import enTextsRemoteUpdate from './en/remote-update.json' with { type: 'json' };
-import enTextsScheduled from './en/scheduled.json' with { type: 'json' };
-import enTextsSettings from './en/settings.json' with { type: 'json' };
-import enTextsTranscription from './en/transcription.json' with { type: 'json' };
-import enTextsTranscriptionSearch from './en/transcription-search.json' with { type: 'json' };
-import enTextsWorkspace from './en/workspace.json' with { type: 'json' };
-import ruTextsAccount from './ru/account.json' with { type: 'json' };
-import ruTextsAuth from './ru/auth.json' with { type: 'json' };
-import ruTextsChat from './ru/chat.json' with { type: 'json' };
-import ruTextsCommon from './ru/common.json' with { type: 'json' };
-import ruTextsDecisions from './ru/decisions.json' with { type: 'json' };
-import ruTextsLanguageTools from './ru/language-tools.json' with { type: 'json' };
-import ruTextsOnboarding from './ru/onboarding.json' with { type: 'json' };
-import ruTextsPeers from './ru/peers.json' with { type: 'json' };
-import ruTextsProjects from './ru/projects.json' with { type: 'json' };
-import ruTextsRemote from './ru/remote.json' with { type: 'json' };
-import ruTextsRemoteJobs from './ru/remote-jobs.json' with { type: 'json' };
-import ruTextsRemoteUpdate from './ru/remote-update.json' with { type: 'json' };
-import ruTextsScheduled from './ru/scheduled.json' with { type: 'json' };
-import ruTextsSettings from './ru/settings.json' with { type: 'json' };
-import ruTextsTranscription from './ru/transcription.json' with { type: 'json' };
-import ruTextsTranscriptionSearch from './ru/transcription-search.json' with { type: 'json' };
-import ruTextsWorkspace from './ru/workspace.json' with { type: 'json' };
+import { ACTIVITY_TEXTS } from './areas/activity.ts';
+import { AUTH_TEXTS } from './areas/auth.ts';
+import { CHANGES_AND_GIT_TEXTS } from './areas/changes-and-git.ts';
+import { CHAT_TEXTS } from './areas/chat.ts';
+import { CHAT_LISTS_TEXTS } from './areas/chat-lists.ts';
+import { COMMON_TEXTS } from './areas/common.ts';
+import { COMPOSER_TEXTS } from './areas/composer.ts';
+import { DECISIONS_TEXTS } from './areas/decisions.ts';
+import { DOWNLOADS_TEXTS } from './areas/downloads.ts';
+import { FILES_TEXTS } from './areas/files.ts';
+import { LANGUAGE_TOOLS_TEXTS } from './areas/language-tools.ts';
+import { MODELS_AND_USAGE_TEXTS } from './areas/models-and-usage.ts';
+import { ONBOARDING_TEXTS } from './areas/onboarding.ts';
+import { ONBOARDING_PERMISSIONS_TEXTS } from './areas/onboarding-permissions.ts';
+import { PEERS_TEXTS } from './areas/peers.ts';
+import { PROJECTS_TEXTS } from './areas/projects.ts';
+import { REMOTE_TEXTS } from './areas/remote.ts';
+import { REMOTE_JOBS_TEXTS } from './areas/remote-jobs.ts';
+import { REMOTE_UPDATE_TEXTS } from './areas/remote-update.ts';
+import { SCHEDULED_TEXTS } from './areas/scheduled.ts';
+import { SETTINGS_TEXTS } from './areas/settings.ts';
+import { SETTINGS_AGENTS_TEXTS } from './areas/settings-agents.ts';
+import { SETTINGS_CONNECTORS_TEXTS } from './areas/settings-connectors.ts';
+import { SETTINGS_ISOLATION_TEXTS } from './areas/settings-isolation.ts';
+import { TASK_ACCESS_TEXTS } from './areas/task-access.ts';
+import { TOOL_TITLES_TEXTS } from './areas/tool-titles.ts';
+import { TRANSCRIPTION_TEXTS } from './areas/transcription.ts';
+import { TRANSCRIPTION_CALLS_TEXTS } from './areas/transcription-calls.ts';
+import { WORKSPACE_TOOLS_TEXTS } from './areas/workspace-tools.ts';
 
 export type UiLanguage = 'ru' | 'en';
 
-export const RU_TEXTS = [
-  ruTextsCommon,
-  ruTextsAuth,
-  ruTextsLanguageTools,
-  ruTextsChat,
-  ruTextsWorkspace,
-  ruTextsProjects,
-  ruTextsSettings,
-  ruTextsScheduled,
-  ruTextsDecisions,
-  ruTextsOnboarding,
-  ruTextsPeers,
-  ruTextsRemote,
-  ruTextsRemoteUpdate,
-  ruTextsRemoteJobs,
-  ruTextsAccount,
-  ruTextsTranscription,
-  speakerTexts('ru'),
-  ruTextsTranscriptionSearch,
+export const TEXT_AREAS = [
+  COMMON_TEXTS,
+  AUTH_TEXTS,
+  COMPOSER_TEXTS,
+  LANGUAGE_TOOLS_TEXTS,
+  MODELS_AND_USAGE_TEXTS,
+  TASK_ACCESS_TEXTS,
+  TOOL_TITLES_TEXTS,
+  CHAT_TEXTS,
+  CHAT_LISTS_TEXTS,
+  ACTIVITY_TEXTS,
+  FILES_TEXTS,
+  CHANGES_AND_GIT_TEXTS,
+  WORKSPACE_TOOLS_TEXTS,
+  PROJECTS_TEXTS,
+  SETTINGS_TEXTS,
+  SETTINGS_AGENTS_TEXTS,
+  SETTINGS_CONNECTORS_TEXTS,
+  SETTINGS_ISOLATION_TEXTS,
+  SCHEDULED_TEXTS,
+  DECISIONS_TEXTS,
+  ONBOARDING_TEXTS,
+  ONBOARDING_PERMISSIONS_TEXTS,
+  PEERS_TEXTS,
+  REMOTE_TEXTS,
+  REMOTE_UPDATE_TEXTS,
+  REMOTE_JOBS_TEXTS,
+  DOWNLOADS_TEXTS,
+  TRANSCRIPTION_TEXTS,
+  TRANSCRIPTION_CALLS_TEXTS,
 ] as const;
 
-export type TextKey = KeyOf<(typeof RU_TEXTS)[number]>;
-
-export const EN_TEXTS: SameTexts<typeof RU_TEXTS> = [
-  enTextsCommon,
-  enTextsAuth,
-  enTextsLanguageTools,
-  enTextsChat,
-  enTextsWorkspace,
-  enTextsProjects,
-  enTextsSettings,
-  enTextsScheduled,
-  enTextsDecisions,
-  enTextsOnboarding,
-  enTextsPeers,
-  enTextsRemote,
-  enTextsRemoteUpdate,
-  enTextsRemoteJobs,
-  enTextsAccount,
-  enTextsTranscription,
-  speakerTexts('en'),
-  enTextsTranscriptionSearch,
-];
+export type TextKey = KeyOf<(typeof TEXT_AREAS)[number]>;
 
 type KeyOf<Texts> = Texts extends unknown ? keyof Texts : never;
-type SameTexts<Areas> = {
-  readonly [Area in keyof Areas]: Readonly<Record<keyof Areas[Area], string>>;
-};
+type AreaTexts = Readonly<Record<string, Readonly<Record<UiLanguage, string>>>>;
 
-const UI_TEXTS: Readonly<Record<UiLanguage, readonly Readonly<Record<string, string>>[]>> = {
-  ru: RU_TEXTS,
-  en: EN_TEXTS,
-};
+const AREAS: readonly AreaTexts[] = TEXT_AREAS;
 
+/** A text that isn't worded yet counts as missing. */
 export function textOf(language: UiLanguage, key: string): string | undefined {
-  const area = UI_TEXTS[language].find(texts => Object.hasOwn(texts, key));
-  return area?.[key];
-}
-
-/** Exported transcripts name the speakers in the same words. */
-function speakerTexts(language: UiLanguage) {
-  const { me, other, room } = DEFAULT_SPEAKER_NAMES[language];
-  return {
-    'transcription.speaker.me': me,
-    'transcription.speaker.other': `${other} {n}`,
-    'transcription.speaker.room': `${room} {n}`,
-  } as const;
+  const area = AREAS.find(texts => Object.hasOwn(texts, key));
+  return area?.[key]?.[language] || undefined;
 }

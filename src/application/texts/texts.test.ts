@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { derivedChatTitle } from '../../domain/chat-titles.ts';
-import { EN_TEXTS, RU_TEXTS, type TextKey } from './catalogue.ts';
+import { TEXT_AREAS, type TextKey } from './catalogue.ts';
 import { type PluralForm, pluralForm } from './language-forms.ts';
 import { shortcutLabel } from './shortcut-labels.ts';
 import { chatTitleText, toolTitleText } from './title-texts.ts';
@@ -11,17 +11,21 @@ const en = makeTranslator('en', 'linux');
 
 const names = (text: string) => [...new Set(text.match(/\{[^{}]+\}/g))].sort();
 
-const russian = RU_TEXTS.flatMap(area => Object.entries<string>(area));
-const english = new Map(EN_TEXTS.flatMap(area => Object.entries<string>(area)));
+const texts = TEXT_AREAS.flatMap(area =>
+  Object.entries<{ readonly ru: string; readonly en: string }>(area),
+);
 
-test('every text stands in both languages, once, whole and with the same placeholders', () => {
-  expect([...english.keys()]).toEqual(russian.map(([key]) => key));
-  const faults = russian.filter(([key, text]) => {
-    const translated = english.get(key) ?? '';
+test('the catalogue is complete, and no two areas word the same text', () => {
+  expect(texts).toHaveLength(3309);
+  expect(new Set(texts.map(([key]) => key)).size).toBe(3309);
+});
+
+test('every text stands in both languages, whole and with the same placeholders', () => {
+  const faults = texts.filter(([key, { ru: russian, en: english }]) => {
     const endsInBlank = key === 'transcription.askPrompt';
     return (
-      names(text).join() !== names(translated).join() ||
-      [text, translated].some(
+      names(russian).join() !== names(english).join() ||
+      [russian, english].some(
         one =>
           one === '' ||
           (one !== one.trim() && !endsInBlank) ||
@@ -29,12 +33,12 @@ test('every text stands in both languages, once, whole and with the same placeho
       )
     );
   });
-  expect(faults).toEqual([]);
+  expect(faults.map(([key]) => key)).toEqual([]);
 });
 
 test('texts with variants have all that can be asked for', () => {
   const counted = /\.(?:one|few|many)$/;
-  const missing = russian.flatMap(([key]) => {
+  const missing = texts.flatMap(([key]) => {
     if (key.endsWith(':web')) return hasTextKey(key.slice(0, -4)) ? [] : [key.slice(0, -4)];
     if (!counted.test(key)) return [];
     const family = key.replace(counted, '');

@@ -1,0 +1,107 @@
+/** Signing in, the account menu, and what the web edition asks for. */
+import { areaTexts } from '../area-texts.ts';
+
+export const AUTH_TEXTS = areaTexts({
+  'auth.title': { ru: '', en: 'A multimodal agent for your tasks' },
+  'auth.subtitle': {
+    ru: '',
+    en: 'The agent works with files, documents, code and the browser. You choose access and approvals.',
+  },
+  'auth.signIn': { ru: 'Войти через Tarn LLM', en: 'Sign in with Tarn LLM' },
+  'auth.createAccount': { ru: '', en: 'Create an account' },
+  'auth.waiting': { ru: '', en: 'Waiting for confirmation in the browser' },
+  'auth.waitingHint': {
+    ru: 'Откройте страницу Tarn LLM, которая открылась в браузере, и нажмите «Разрешить». После этого приложение войдёт само.',
+    en: 'Open the Tarn LLM page that opened in your browser and press “Allow”. The app signs in by itself afterwards.',
+  },
+  'auth.reopen': { ru: '', en: 'Open the link again' },
+  'auth.expired': { ru: '', en: 'Session expired' },
+  'auth.revoked': { ru: '', en: 'Device key revoked' },
+  'auth.expiredHint': {
+    ru: 'Войдите снова, чтобы продолжить. Ваши чаты сохранены на этом компьютере.',
+    en: 'Sign in again to continue. Your chats are kept on this computer.',
+  },
+  'auth.expiredHint:web': {
+    ru: 'Войдите снова, чтобы продолжить. Ваши чаты сохранены в рабочем месте.',
+    en: 'Sign in again to continue. Your chats are kept in your workspace.',
+  },
+  'auth.revokedHint': {
+    ru: 'Ключ «Tarn Verdal» был отозван в кабинете Tarn LLM. Войдите снова, чтобы выпустить новый.',
+    en: 'The “Tarn Verdal” key was revoked in the Tarn LLM cabinet. Sign in again to issue a new one.',
+  },
+  'auth.signInAgain': { ru: '', en: 'Sign in again' },
+  'auth.offline': { ru: '', en: 'Router unavailable' },
+  'auth.offlineHint': {
+    ru: 'Не удалось связаться с {url}. Проверьте подключение к сети.',
+    en: 'Could not reach {url}. Check your network connection.',
+  },
+  'auth.offlineRetry': { ru: '', en: 'Check again' },
+  'auth.footer': {
+    ru: '',
+    en: 'Sign-in opens a confirmation page in your system browser. No password is typed into the app.',
+  },
+  'auth.side.line1': { ru: '', en: 'The best models.' },
+  'auth.side.line2': { ru: 'High-performance upstream.', en: 'High-performance upstream.' },
+  'auth.side.text': {
+    ru: 'Агент работает с вашими документами, файлами, кодом, браузером и может управлять компьютером — с моделями из каталога Tarn LLM и прозрачной стоимостью каждого шага.',
+    en: 'The agent works with your documents, files, code and browser and can control the computer — with models from the Tarn LLM catalog and a transparent cost for every step.',
+  },
+  'auth.demo.tag': { ru: '', en: 'OpenAI-compatible' },
+  'auth.demo.prompt': { ru: '', en: 'Hi!' },
+  'auth.demo.reply1': { ru: 'Здравствуйте', en: 'Hello' },
+  'auth.demo.reply2': { ru: '! Чем могу помочь?', en: '! How can I help?' },
+  'account.available': { ru: '', en: 'Available' },
+  'account.balance': { ru: '', en: 'Balance' },
+  'account.held': { ru: '', en: 'Reserved' },
+  'account.heldHint': {
+    ru: '',
+    en: 'Money held for requests in progress. After the answer the actual cost is charged and the rest returns.',
+  },
+  'account.topUp': { ru: '', en: 'Top up' },
+  'account.menu': { ru: '', en: 'Account menu' },
+  'account.settings': { ru: '', en: 'Settings' },
+  'account.cabinet': { ru: 'Кабинет Tarn LLM', en: 'Tarn LLM cabinet' },
+  'account.signOut': { ru: '', en: 'Sign out' },
+  'account.loading': { ru: '', en: 'Loading balance' },
+  'account.unknown': { ru: '', en: 'Balance unavailable' },
+  'web.browserTitle': { ru: '', en: 'The browser works in server tasks' },
+  'web.browserHint': { ru: '', en: 'Open a task of your workspace and its browser appears here.' },
+  'web.localUnavailable': {
+    ru: 'В веб-версии задачи выполняются на сервере рабочего места Tarn Cloud, а не на этом компьютере.',
+    en: 'In the web version tasks run on your Tarn Cloud workspace server, not on this computer.',
+  },
+  'web.connectionLost': {
+    ru: 'Связь с рабочим местом прервалась. Она восстановится сама.',
+    en: 'The connection to the workspace dropped. It comes back by itself.',
+  },
+  'web.callOutcomeUnknown': {
+    ru: 'Связь с рабочим местом прервалась до ответа. Состояние обновится само — проверьте результат, прежде чем повторять.',
+    en: 'The connection to your workspace dropped before it answered. The state refreshes by itself — check the result before trying again.',
+  },
+  'web.tooManyCalls': {
+    ru: 'Слишком много действий одновременно. Подождите немного и повторите.',
+    en: 'Too many actions at once. Wait a moment and try again.',
+  },
+  'web.noServer': {
+    ru: 'Сервер рабочего места ещё не подключён. Он появится здесь, когда Tarn Cloud его выдаст.',
+    en: 'Your workspace server is not connected yet. It appears here once Tarn Cloud provides it.',
+  },
+  'web.noServerShort': { ru: '', en: 'No server' },
+  'webConsent.title': { ru: '', en: 'Confirm the action' },
+  'webConsent.waiting': {
+    ru: 'Подтвердите или отклоните действие в отдельном окне Tarn. Здесь подтвердить нельзя: так страницу приложения нельзя заставить согласиться за вас.',
+    en: 'Confirm or decline the action in the separate Tarn window. It cannot be confirmed here, so the app page can never agree on your behalf.',
+  },
+  'webConsent.blocked': {
+    ru: '',
+    en: 'The browser did not open the confirmation window. Open it with the button below.',
+  },
+  'webConsent.preparing': { ru: '', en: 'Preparing the confirmation window' },
+  'webConsent.unavailable': {
+    ru: '',
+    en: 'Confirmation is unavailable in the web version right now; the action will not run.',
+  },
+  'webConsent.open': { ru: '', en: 'Open the confirmation window' },
+  'webConsent.reopen': { ru: '', en: 'Open the window again' },
+  'webConsent.decline': { ru: '', en: 'Decline' },
+});

@@ -1,0 +1,286 @@
+/** Personal servers: adding one, its projects, files and browser. */
+import { areaTexts } from '../area-texts.ts';
+
+export const REMOTE_TEXTS = areaTexts({
+  'remote.add': { ru: 'Добавить сервер', en: 'Add server' },
+  'remote.emptyTitle': { ru: '', en: 'Work on your own server' },
+  'remote.reconnect': { ru: '', en: 'Reconnect' },
+  'remote.connect': { ru: '', en: 'Connect' },
+  'remote.disconnect': { ru: '', en: 'Disconnect' },
+  'remote.forget': { ru: 'Убрать с этого компьютера', en: 'Remove from this computer' },
+  'remote.forget:web': { ru: 'Убрать из веб-версии', en: 'Remove from the web version' },
+  'remote.forgetTitle': {
+    ru: 'Убрать сервер с этого компьютера?',
+    en: 'Remove the server from this computer?',
+  },
+  'remote.forgetTitle:web': {
+    ru: 'Убрать сервер из веб-версии?',
+    en: 'Remove the server from the web version?',
+  },
+  'remote.forgetHint': {
+    ru: 'Verdal забудет подключение к «{name}». Сам сервер, его задачи и доступ к Tarn LLM не изменятся. Сервер, установленный через Tarn, можно снова добавить из списка.',
+    en: 'Verdal forgets the connection to “{name}”. The server, its tasks and its Tarn LLM access stay unchanged. A server installed through Tarn can be added again from the list.',
+  },
+  'remote.forgetConfirm': { ru: '', en: 'Remove' },
+  'remote.address': { ru: '', en: 'Server address' },
+  'remote.stopEnvironment': { ru: '', en: 'Stop task' },
+  'remote.name': { ru: '', en: 'Name' },
+  'remote.namePlaceholder': { ru: '', en: 'For example, work server' },
+  'remote.addressInvalid': {
+    ru: '',
+    en: 'Enter an HTTPS server address without credentials or query parameters.',
+  },
+  'remote.password': { ru: '', en: 'Server password' },
+  'remote.kind': { ru: '', en: 'Connection type' },
+  'remote.advanced': { ru: '', en: 'Advanced settings' },
+  'remote.username': { ru: '', en: 'Username' },
+  'remote.defaultUsername': { ru: '', en: 'Default' },
+  'remote.privateCa': { ru: '', en: 'Trusted certificate (PEM)' },
+  'remote.privateCaHint': {
+    ru: '',
+    en: 'Only for servers using a private certificate authority. Usually not required.',
+  },
+  'remote.trust': {
+    ru: 'Подключайте сервер, которому доверяете. Он получит сообщения и выбранные вложения. Доступ к локальным папкам и ключи Tarn не передаются.',
+    en: 'Connect a server you trust. It receives messages and selected attachments. Local folder permissions and Tarn keys are not shared.',
+  },
+  'remote.target': { ru: '', en: '' },
+  'remote.local': { ru: '', en: 'This computer' },
+  'remote.configure': { ru: '', en: 'Manage servers' },
+  'remote.server': { ru: 'Сервер', en: 'Server' },
+  'remote.serverNamed': { ru: '', en: 'Server: {address}' },
+  'remote.blocked': { ru: '', en: 'Connect the server and choose a model before sending.' },
+  'remote.serverPolicy': { ru: '', en: '' },
+  'remote.serverPolicyHint': { ru: '', en: '' },
+  'remote.replacePolicy': { ru: '', en: '' },
+  'remote.applyPolicy': { ru: '', en: '' },
+  'remote.purgeText': {
+    ru: '',
+    en: 'Delete “{name}” for good? It runs on a server, so it disappears everywhere: on all your computers and in the web version, not only here. A stopped environment may be restored within the selected limits to perform deletion; server files, checkpoints and backups remain subject to server retention.',
+  },
+  'remote.purgeRetention': {
+    ru: '',
+    en: 'Chats on servers are deleted on the server: they disappear on all your computers and in the web version. Server files, checkpoints and backups remain subject to server retention.',
+  },
+  'remote.projectId': { ru: '', en: 'Server project ID' },
+  'remote.project': { ru: '', en: 'Published project' },
+  'remote.noPublishedProjects': {
+    ru: 'Сначала опубликуйте проект на сервере. Если проекты там уже настроены, выберите «Обычное подключение».',
+    en: 'Publish a project on the server first. If projects are already set up there, choose a standard connection.',
+  },
+  'remote.error.interrupted': {
+    ru: 'Сервер прервал задачу, не вернув ответа. Файлы и история сохранены. Отправьте сообщение ещё раз, чтобы продолжить.',
+    en: 'The server interrupted the task without returning a response. Files and history are preserved. Send a message again to continue.',
+  },
+  'remote.error.directory': {
+    ru: 'Эта папка вне разрешённого рабочего места на сервере. Выберите проект в Verdal.',
+    en: 'This directory is outside the authorized server workspace. Select a project in Verdal.',
+  },
+  'remote.error.credentials': {
+    ru: 'Сервер не принял имя пользователя или пароль.',
+    en: 'The server refused the user name or password.',
+  },
+  'remote.error.connection': { ru: 'Нет связи с сервером', en: 'The server cannot be reached' },
+  'remote.error.version': {
+    ru: 'Версия сервера не подходит к этой версии Verdal. Обновите их.',
+    en: 'The server’s version does not fit this Verdal. Update them.',
+  },
+  'remote.error.authentication': {
+    ru: 'Сервер принимает запросы без пароля, поэтому подключение не используется.',
+    en: 'The server takes requests without a password, so the connection is not used.',
+  },
+  'remote.error.secureStorage': {
+    ru: 'Защищённое хранилище паролей недоступно. Разблокируйте хранилище учётных данных системы и повторите попытку.',
+    en: 'Secure password storage is unavailable. Unlock your system credential store and try again.',
+  },
+  'remote.error.limit': {
+    ru: 'Уже сохранены 32 сервера. Сначала удалите один из них.',
+    en: '32 servers are already saved. Remove one first.',
+  },
+  'remote.error.cloudLogin': {
+    ru: 'Войдите в Tarn снова, чтобы пользоваться облаком.',
+    en: 'Sign in to Tarn again to use the cloud.',
+  },
+  'remote.error.generic': {
+    ru: 'Не удалось выполнить действие на сервере. Повторите попытку.',
+    en: 'The server operation failed. Please try again.',
+  },
+  'remote.error.serverRemoved': {
+    ru: 'Сервер этого чата удалён отсюда: историю можно только читать.',
+    en: 'This chat’s server was removed here: the history can only be read.',
+  },
+  'remote.error.mutationNotReceived': {
+    ru: 'Изменение не дошло до сервера. Повторите его.',
+    en: 'The change never reached the server. Try it again.',
+  },
+  'remote.error.certificate': {
+    ru: 'Сертификат сервера изменился или не прошёл проверку. Если сервер переустановили, добавьте его заново из своего аккаунта.',
+    en: 'The server certificate changed or failed verification. If the server was reinstalled, add it again from your account.',
+  },
+  'remote.error.modelUnavailable': {
+    ru: 'На сервере нет выбранной модели. Выберите другую.',
+    en: 'The server does not offer the chosen model. Choose another one.',
+  },
+  'remote.error.promptRejected': {
+    ru: 'Сервер не принял сообщение.',
+    en: 'The server did not accept the message.',
+  },
+  'remote.error.taskBusy': {
+    ru: 'Задача ещё выполняется. Дождитесь завершения или остановите её.',
+    en: 'The task is still working. Wait for it or stop it.',
+  },
+  'remote.error.noLocalApps': {
+    ru: 'Файлы нельзя открыть в приложениях компьютера, которым вы управляете отсюда.',
+    en: 'Files cannot be opened in the apps of a computer that you control from here.',
+  },
+  'remote.error.tooLarge': {
+    ru: 'Запрос слишком большой для сервера. Сократите его.',
+    en: 'The request is too large for the server. Shorten it.',
+  },
+  'remote.error.historyTooLarge': {
+    ru: 'История этой задачи слишком велика, чтобы загрузить её с сервера (больше 128 МиБ). Отправлять сообщения можно; чтобы прочитать прежние, начните новую задачу или удалите часть истории на сервере.',
+    en: 'This task’s history is too large to load from the server (over 128 MiB). You can still send messages; to read the earlier ones, start a new task or remove some of the history on the server.',
+  },
+  'remote.error.busy': {
+    ru: 'Сервер выполняет другое изменение. Повторите попытку позже.',
+    en: 'The server is handling another change. Try again later.',
+  },
+  'remote.error.deliveryRetired': {
+    ru: 'Окружение остановилось раньше, чем приняло сообщение. Отправьте его снова.',
+    en: 'The environment stopped before it took the message. Send it again.',
+  },
+  'remote.error.sessionsUnconfirmed': {
+    ru: 'Удаление задач проекта не подтверждено. Проверьте их и повторите попытку.',
+    en: 'It is not confirmed that the project’s tasks were deleted. Check them and try again.',
+  },
+  'remote.error.scheduleRemoved': {
+    ru: 'Расписание удалено на сервере.',
+    en: 'The schedule was removed on the server.',
+  },
+  'remote.error.bindingLost': {
+    ru: 'Чат потерял связь с сервером: историю можно только читать.',
+    en: 'The chat lost its link to the server: the history can only be read.',
+  },
+  'remote.error.accountServerMissing': {
+    ru: 'Этого сервера больше нет в аккаунте Tarn.',
+    en: 'The server is no longer in your Tarn account.',
+  },
+  'remote.error.modelsMissing': {
+    ru: 'К этому серверу не подключены модели Tarn LLM.',
+    en: 'Tarn LLM models are not connected to this server.',
+  },
+  'remote.error.outcomeUnknown': {
+    ru: 'Сервер не подтвердил результат. Обновите состояние и проверьте его, прежде чем повторять действие.',
+    en: 'The server did not confirm the result. Refresh and check it before repeating the action.',
+  },
+  'remote.error.turnUnconfirmed': {
+    ru: 'Не удалось подтвердить выполнение запроса на сервере. Verdal не отправлял его повторно. Проверьте историю сервера или остановите задачу перед новой отправкой.',
+    en: 'The server did not confirm the request. Verdal did not send it again. Check server history or stop the task before sending again.',
+  },
+  'remote.error.workspaceMissing': {
+    ru: 'Облачного рабочего места больше нет.',
+    en: 'The cloud workspace no longer exists.',
+  },
+  'remote.loading.storage': { ru: '', en: 'Loading server storage' },
+  'remote.loading.transfers': { ru: '', en: 'Loading transfers and backups' },
+  'remote.loading.browser': { ru: '', en: 'Loading server browser' },
+  'remote.loading.tools': { ru: '', en: 'Loading server tools' },
+  'remote.loading.catalog': { ru: '', en: 'Loading server projects and models' },
+  'remote.authority.unqualified': {
+    ru: 'Действие не выполнено: изоляция инструментов сервера не подтверждена.',
+    en: 'Nothing was run: the isolation of the server’s tools is not confirmed.',
+  },
+  'remote.projects.title': { ru: '', en: 'Server projects' },
+  'remote.projects.empty': {
+    ru: '',
+    en: 'No projects yet. They appear when a task runs on this server.',
+  },
+  'remote.projects.notHere': { ru: '', en: 'Created from another computer' },
+  'remote.projects.chats': { ru: '', en: 'Chats: {count}' },
+  'remote.projects.remove': { ru: '', en: 'Delete from server' },
+  'remote.projects.removeMenuHint': {
+    ru: '',
+    en: 'The project files on the server are deleted for good',
+  },
+  'remote.browser.title': { ru: '', en: 'Server browser' },
+  'remote.browser.scope': {
+    ru: '',
+    en: 'This is the agent browser on the server. A localhost address opens on that server.',
+  },
+  'remote.browser.viewport': { ru: '', en: 'Server browser page' },
+  'remote.browser.go': { ru: '', en: 'Go' },
+  'remote.browser.empty': { ru: '', en: 'Open a page on the server' },
+  'remote.browser.emptyHint': {
+    ru: '',
+    en: 'Enter a website or app address, such as http://localhost:3000.',
+  },
+  'remote.browser.acting': { ru: '', en: 'Performing action' },
+  'remote.browser.removeProfile': { ru: '', en: 'Delete browser profile' },
+  'remote.browser.text': { ru: '', en: 'Text to type on the page' },
+  'remote.browser.textHint': { ru: '', en: 'First click an input on the page' },
+  'remote.browser.type': { ru: '', en: 'Type' },
+  'remote.browser.sendKey': { ru: '', en: 'Send {key} to the page' },
+  'remote.browser.dialog': { ru: '', en: 'The page opened a dialog' },
+  'remote.browser.dialogText': { ru: '', en: 'Page dialog response' },
+  'remote.browser.acceptDialog': { ru: '', en: 'Accept' },
+  'remote.browser.dismissDialog': { ru: '', en: 'Dismiss dialog' },
+  'remote.browser.stale': {
+    ru: 'Страница изменилась. Дождитесь нового изображения и повторите попытку.',
+    en: 'The page changed. Wait for a new image and try again.',
+  },
+  'remote.browser.busy': {
+    ru: 'Браузер выполняет другое действие. Дождитесь обновления.',
+    en: 'The browser is performing another action. Wait for an update.',
+  },
+  'remote.browser.capacity': {
+    ru: 'Заняты оба серверных браузера. Закройте браузер другого проекта.',
+    en: 'Both server browsers are busy. Close another project browser.',
+  },
+  'remote.browser.unknown': {
+    ru: 'Результат действия не подтверждён. Проверьте обновлённую страницу, прежде чем повторять.',
+    en: 'The action result was not confirmed. Check the updated page before trying again.',
+  },
+  'remote.browser.invalidAddress': {
+    ru: 'Введите адрес сайта или приложения на сервере с HTTP(S), без имени пользователя и пароля.',
+    en: 'Enter an HTTP(S) website or server app address without a username or password in the URL.',
+  },
+  'remote.browser.unavailable': {
+    ru: 'Браузер сервера недоступен. Проверьте подключение и версию сервера.',
+    en: 'The server browser is unavailable. Check the connection and installed server version.',
+  },
+  'remote.add.install': { ru: '', en: 'Install on a server' },
+  'remote.add.manual': { ru: '', en: 'Connect by address' },
+  'remote.attachments.uploadFailed': {
+    ru: 'Вложения не дошли до сервера. Отправьте сообщение ещё раз.',
+    en: 'The attachments did not reach the server. Send the message again.',
+  },
+  'remote.kind.opencode': { ru: 'Обычное подключение', en: 'Standard connection' },
+  'remote.kind.supervisor': { ru: '', en: 'Isolated projects' },
+  'remote.kind.standardHint': { ru: '', en: 'Work in directories on an existing server.' },
+  'remote.kind.managedHint': {
+    ru: '',
+    en: 'Separate project environments, resource limits and server schedules.',
+  },
+  'remote.account.remove': { ru: '', en: 'Delete from account' },
+  'remote.account.removeMenu': { ru: '', en: 'Delete from Tarn account' },
+  'remote.environment.queued': { ru: '', en: 'Queued' },
+  'remote.environment.preparing': { ru: '', en: 'Preparing' },
+  'remote.environment.ready': { ru: '', en: 'Ready' },
+  'remote.environment.running': { ru: '', en: 'Running' },
+  'remote.environment.stopping': { ru: '', en: 'Stopping' },
+  'remote.environment.stopped': { ru: '', en: '' },
+  'remote.environment.quarantined': { ru: '', en: 'Recovery required' },
+  'remote.status.disconnected': { ru: '', en: 'Disconnected' },
+  'remote.status.connecting': { ru: '', en: 'Connecting' },
+  'remote.status.connected': { ru: '', en: 'Connected' },
+  'remote.status.incompatible': { ru: '', en: 'Incompatible version' },
+  'remote.status.error': { ru: '', en: 'Connection error' },
+  'remote.isolation.unverified': { ru: '', en: 'Isolation unverified' },
+  'remote.isolation.bubblewrap': { ru: '', en: 'Project isolation' },
+  'remote.isolation.firecracker': { ru: '', en: 'Separate environment' },
+  'remote.blocked.offline': {
+    ru: '',
+    en: 'The server is offline. Wait for it to connect or reconnect it in the server settings.',
+  },
+  'remote.files.htmlSourceOnly': { ru: '', en: '' },
+});
