@@ -1,27 +1,26 @@
 /** One area of the catalogue: each text in both languages, which name the same placeholders. */
-export function areaTexts<const Texts extends AnyTexts>(texts: Texts & SamePlaceholders<Texts>) {
-  return texts as Texts;
+export function areaTexts<const Texts extends AnyTexts>(
+  texts: Texts & SamePlaceholders<Texts>,
+): Texts {
+  return texts;
 }
-
-/** The names in braces of a text. */
-export type PlaceholderOf<Text> = Text extends `${string}{${infer Name}}${infer Rest}`
-  ? Name | PlaceholderOf<Rest>
-  : never;
 
 type AnyTexts = Readonly<Record<string, { readonly ru: string; readonly en: string }>>;
 
+/** Where the languages differ, an entry lacks a property whose name tells the fault. */
 type SamePlaceholders<Texts extends AnyTexts> = {
-  readonly [Key in keyof Texts]: {
-    readonly ru: string;
-    readonly en: EnglishOf<Texts[Key]['ru'], Texts[Key]['en']>;
-  };
+  readonly [Key in keyof Texts]: [OneSided<Texts[Key]['ru'], Texts[Key]['en']>] extends [never]
+    ? unknown
+    : { readonly 'placeholders in one language only': never };
 };
 
-type EnglishOf<Russian, English> = '' extends Russian | English
-  ? string // Not worded yet.
-  : [PlaceholderOf<Russian>, PlaceholderOf<English>] extends [
-        PlaceholderOf<English>,
-        PlaceholderOf<Russian>,
-      ]
-    ? string
-    : `other placeholders than in Russian: ${PlaceholderOf<Russian | English>}`;
+type OneSided<Russian, English> = '' extends Russian | English
+  ? never // Not worded yet.
+  :
+      | Exclude<Placeholder<Russian>, Placeholder<English>>
+      | Exclude<Placeholder<English>, Placeholder<Russian>>;
+
+/** The names in braces of a text. */
+type Placeholder<Text> = Text extends `${string}{${infer Name}}${infer Rest}`
+  ? Name | Placeholder<Rest>
+  : never;
