@@ -1,5 +1,9 @@
 /** The chats of a profile and what belongs to them, as they are stored and shown. */
+import type { MessagePart } from './message-parts.ts';
+import type { describePageElement } from './page-elements.ts';
 import type { TaskSettings } from './task-settings.ts';
+
+export type { MessagePart, QuestionPart } from './message-parts.ts';
 
 export type ChatStatus = 'idle' | 'running' | 'awaiting' | 'stopped' | 'error' | 'done';
 
@@ -30,6 +34,32 @@ export interface ChatRecord {
   readonly deletedAt?: number | null;
   /** The first message that an undo took back: from it on the conversation is hidden. */
   readonly revertedFrom?: string | null;
+  /** What the chat has spent, in the account's currency. */
+  readonly cost?: number;
+  readonly tokens?: { readonly input: number; readonly output: number };
+  /** Some charge isn't known yet: the cost is a lower bound. */
+  readonly costPending?: boolean;
+  /** The chat that this one was forked from. */
+  readonly forkSource?: string;
+  /** Where the conversation is to be taken from, until the fork has its own session. */
+  readonly forkOf?: ChatForkOf | null;
+  /** Set once the source's work folder was copied. */
+  readonly forkedFrom?: {
+    readonly chatId: string;
+    /** Folders that can be built again and were left out. */
+    readonly skipped: readonly string[];
+  };
+  /** Of a chat on a server. */
+  readonly creationRequest?: { readonly id: string; readonly settingsDigest: string };
+  /** Whether a server's permissions were confirmed to match the settings. */
+  readonly remotePolicy?: 'verified' | 'server';
+}
+
+export interface ChatForkOf {
+  readonly sessionId: string;
+  /** Null: the whole conversation. */
+  readonly beforeMessageId: string | null;
+  readonly chatId: string;
 }
 
 export interface TurnUsage {
@@ -56,7 +86,15 @@ export interface MessageAttachment {
   readonly name: string;
   readonly kind: 'file' | 'image';
   readonly size: number;
+  /** Where the agent could read the file; null when it was not given to the agent. */
+  readonly path?: string | null;
+  /** A small picture as a data address, only while a window sends the message. */
+  readonly preview?: string;
+  /** The picked element of a web page, only while a window sends the message. */
+  readonly element?: AttachedElement;
 }
+
+export type AttachedElement = ReturnType<typeof describePageElement>;
 
 /** Everything that the agent did in answer to one message. */
 export interface AssistantMessage {
@@ -68,35 +106,27 @@ export interface AssistantMessage {
   readonly status: 'running' | 'awaiting' | 'done' | 'error' | 'stopped';
   readonly usage: TurnUsage | null;
   readonly error: string | null;
+  /** Holds the summary with which the agent goes on after a compaction. */
+  readonly summary?: true;
   /** What the agent keeps in mind after this answer. */
   readonly contextTokens?: number;
+  /** Cut off by the end of its environment. */
+  readonly interrupted?: true;
 }
 
 export type MessageRecord = UserMessage | AssistantMessage;
 
-export type MessagePart =
-  | {
-      readonly type: 'text' | 'reasoning';
-      readonly id: string;
-      readonly markdown: string;
-      readonly streaming?: boolean;
-    }
-  | { readonly type: 'recap'; readonly id: string; readonly recap: string }
-  | QuestionPart;
-
-export interface QuestionPart {
-  readonly type: 'question';
-  readonly id: string;
-  /** Null until the user has answered. */
-  readonly answers: readonly (readonly string[])[] | null;
-  readonly dismissed?: boolean;
-  readonly expired?: boolean;
-}
-
 /** One run of an agent that the chat's agent started for a part of the task. */
 export interface SubagentRecord {
+  /** Its session in the engine. */
   readonly id: string;
+  readonly title: string;
+  /** The engine's name of the agent; empty when nothing names it. */
+  readonly agent: string;
+  readonly status: 'running' | 'done' | 'error' | 'stopped';
   readonly startedAt: number;
+  readonly endedAt: number | null;
+  readonly messages: readonly MessageRecord[];
 }
 
 /** A question of the agent's to the user that has come to its end. */

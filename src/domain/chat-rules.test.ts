@@ -30,7 +30,7 @@ test('only the newest answer tells the headline of a chat', () => {
     role: 'assistant',
     createdAt: 0,
     modelId: 'm',
-    parts: recaps.map(recap => ({ type: 'recap', id: recap, recap })),
+    parts: recaps.map(recap => ({ type: 'recap', id: recap, recap, ask: null, actions: [] })),
     status: 'done',
     usage: null,
     error: null,

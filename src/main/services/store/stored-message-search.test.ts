@@ -31,7 +31,13 @@ test('an answer is found by what it says now, not by what the agent thought', ()
     ...answer('a', ''),
     parts: [{ type: 'reasoning', id: 'r', markdown: 'Thought' }] as const,
   };
-  const recap = { type: 'recap', id: 'c', recap: 'In short: DONE' } as const;
+  const recap = {
+    type: 'recap',
+    id: 'c',
+    recap: 'In short: DONE',
+    ask: null,
+    actions: [],
+  } as const;
   store.putMessage('chat', thinking);
   expect(store.searchMessages('thought')).toEqual([]);
   store.putMessage('chat', { ...thinking, parts: [...thinking.parts, recap] });

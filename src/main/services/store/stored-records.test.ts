@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { answer, chat, question } from '../../../../test/support/chat-records.ts';
 import { openedStore } from '../../../../test/support/opened-store.ts';
+import type { SubagentRecord } from '../../../domain/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
 
 const CHARGE = {
@@ -81,9 +82,9 @@ test('scheduled tasks are due from their time on while they are switched on', ()
 
 test('sub-agents, decisions and charges come in the order of their times', () => {
   const { store } = openedStore();
-  store.putSubagent('chat', { id: 'second', startedAt: 2 });
-  store.putSubagent('chat', { id: 'first', startedAt: 3 });
-  store.putSubagent('chat', { id: 'first', startedAt: 1 });
+  store.putSubagent('chat', subagent('second', 2));
+  store.putSubagent('chat', subagent('first', 3));
+  store.putSubagent('chat', subagent('first', 1));
   expect(store.listSubagents('chat').map(({ id }) => id)).toEqual(['first', 'second']);
 
   for (const endedAt of [1, 3, 2, 4]) {
@@ -108,7 +109,7 @@ test('a removed chat leaves nothing behind, a deleted one only what it had to se
     store.setSetting(`messageQueue:${id}`, ['next']);
     store.putChat(chat(id), null);
     store.putMessage(id, question('a', 'text'));
-    store.putSubagent(id, { id: 'agent', startedAt: 1 });
+    store.putSubagent(id, subagent('agent', 1));
     store.putDecision({ id: `of ${id}`, chatId: id, endedAt: 1 });
     store.addUsage(id, CHARGE);
   }
@@ -125,3 +126,7 @@ test('a removed chat leaves nothing behind, a deleted one only what it had to se
   expect(store.settingKeys('messageQueue:')).toEqual([]);
   expect(store.listMessages('kept')).toHaveLength(1);
 });
+
+function subagent(id: string, startedAt: number): SubagentRecord {
+  return { id, title: id, agent: 'general', status: 'done', startedAt, endedAt: 9, messages: [] };
+}
