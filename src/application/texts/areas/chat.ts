@@ -173,7 +173,7 @@ export const CHAT_TEXTS = areaTexts({
   'chat.recap.title': { ru: '', en: '' },
   'chat.git.title': { ru: '', en: '' },
   'chat.git.files.one': { ru: '', en: 'Changed {count} file' },
-  'chat.git.files.few': { ru: '', en: '' },
+  'chat.git.files.few': { ru: '', en: 'Changed {count} files' },
   'chat.git.files.many': { ru: '', en: 'Changed {count} files' },
   'chat.git.undo': { ru: '', en: '' },
   'chat.git.undoHint': { ru: '', en: '' },
@@ -218,7 +218,7 @@ export const CHAT_TEXTS = areaTexts({
   'chat.step.running': { ru: '', en: '' },
   'chat.step.error': { ru: '', en: '' },
   'chat.step.linesHidden.one': { ru: '', en: '{count} line hidden' },
-  'chat.step.linesHidden.few': { ru: '', en: '' },
+  'chat.step.linesHidden.few': { ru: '', en: '{count} lines hidden' },
   'chat.step.linesHidden.many': { ru: '', en: '{count} lines hidden' },
   'chat.step.filesHidden': { ru: '', en: '' },
   'chat.step.deniedByRules': {
