@@ -1,4 +1,5 @@
-import { MAX_LOG_LINES, SERVER_NAME } from '../../domain/preview-server.ts';
+import { MAX_LOG_LINES } from '../../domain/preview-server.ts';
+import { SERVER_NAME } from '../../shared/preview-server-name.ts';
 import { fail, integer } from '../ipc-validate.ts';
 
 export function serverName(value: unknown): string {
