@@ -3,6 +3,8 @@
  * the engine sends stays with the records.
  */
 import { z } from 'zod';
+import { isRecord } from '../../../shared/is-record.ts';
+import { ownValue } from '../../../shared/own-value.ts';
 
 const time = z.number();
 const text = z.string();
@@ -29,7 +31,7 @@ export type EngineMessage = z.infer<typeof feedMessage>;
 export type EngineUserMessage = Extract<EngineMessage, { role: 'user' }>;
 export type EngineAssistantMessage = Extract<EngineMessage, { role: 'assistant' }>;
 
-const partHeader = { id: text, sessionID: text, messageID: text };
+const header = { id: text, sessionID: text, messageID: text };
 
 const toolState = z.discriminatedUnion('status', [
   z.looseObject({ status: z.literal('pending') }),
@@ -51,18 +53,19 @@ const toolState = z.discriminatedUnion('status', [
   }),
 ]);
 
+/** What a part needs beyond its header, by its type. */
 const partBodies = {
-  text: z.looseObject({ ...partHeader, type: z.literal('text'), text }),
-  reasoning: z.looseObject({ ...partHeader, type: z.literal('reasoning'), text }),
+  text: z.looseObject({ ...header, type: z.literal('text'), text }),
+  reasoning: z.looseObject({ ...header, type: z.literal('reasoning'), text }),
   file: z.looseObject({
-    ...partHeader,
+    ...header,
     type: z.literal('file'),
     mime: text,
     filename: text.optional(),
   }),
-  patch: z.looseObject({ ...partHeader, type: z.literal('patch'), files: z.array(text) }),
+  patch: z.looseObject({ ...header, type: z.literal('patch'), files: z.array(text) }),
   tool: z.looseObject({
-    ...partHeader,
+    ...header,
     type: z.literal('tool'),
     tool: text,
     callID: text,
@@ -70,9 +73,9 @@ const partBodies = {
   }),
 };
 
-/** Marks between the steps of an answer. A type that we don't know reads like one of them. */
-const mark = z.looseObject({
-  ...partHeader,
+/** All that marks between the steps of an answer have. A type that we don't know reads like one. */
+const partHeader = z.looseObject({
+  ...header,
   type: text.transform(type => type as 'compaction' | 'step-start' | 'step-finish' | 'snapshot'),
 });
 
@@ -82,14 +85,25 @@ export type EngineFilePart = z.infer<PartBodies['file']>;
 export type EnginePatchPart = z.infer<PartBodies['patch']>;
 export type EngineToolPart = z.infer<PartBodies['tool']>;
 export type EngineToolState = z.infer<typeof toolState>;
-export type EnginePart = z.infer<PartBodies[keyof PartBodies]> | z.infer<typeof mark>;
+export type EnginePart = z.infer<PartBodies[keyof PartBodies]> | z.infer<typeof partHeader>;
 
-/** Fails with what is wrong when the value is no part of a message. */
+/** Fails when the value is no part of a message. */
 export function enginePart(value: unknown): EnginePart {
-  const { type } = mark.parse(value);
-  return Object.hasOwn(partBodies, type)
-    ? partBodies[type as keyof PartBodies].parse(value)
-    : mark.parse(value);
+  const { data: part, error } = partHeader.safeParse(value);
+  if (!part) throw new Error('incomplete part header', { cause: error });
+  const body = ownValue<z.ZodType<EnginePart>>(partBodies, part.type)?.safeParse(value);
+  if (body?.error) throw new Error('incomplete part body', { cause: body.error });
+  return body?.data ?? part;
+}
+
+/** What the agent gave to the tool. It is still being written while the call is pending. */
+export function toolInput({ state }: EngineToolPart): Readonly<Record<string, unknown>> {
+  return state.status !== 'pending' && isRecord(state.input) ? state.input : {};
+}
+
+/** What the tool tells of its work beside its output. */
+export function toolMetadata({ state }: EngineToolPart): Readonly<Record<string, unknown>> {
+  return state.status !== 'pending' && isRecord(state.metadata) ? state.metadata : {};
 }
 
 const patterns = z.union([text, z.array(text)]);

@@ -1,0 +1,22 @@
+/** What the mapping of the engine's sessions has to know of the place where a chat runs. */
+
+export interface MappingContext {
+  /** The same file as this computer sees it; null where it can't be seen from here. */
+  readonly hostPath: (path: string) => string | null;
+  /** The connector that owns a tool of the engine, when exactly one does. */
+  readonly connectorTool?: (tool: string) => ConnectorTool | undefined;
+  /** Leaves out files that this computer can't see, in place of naming them as the engine does. */
+  readonly omitUnmappedFiles?: boolean;
+}
+
+export interface ConnectorTool {
+  /** Of the connector, as it is shown. */
+  readonly name: string;
+  /** What the connector itself calls the tool. */
+  readonly operation: string;
+}
+
+/** The file's path for people on this computer; null when it is to be left out. */
+export function mappedFile(path: string, context: MappingContext): string | null {
+  return context.hostPath(path) ?? (context.omitUnmappedFiles ? null : path);
+}
