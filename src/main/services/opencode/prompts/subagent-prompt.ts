@@ -1,0 +1,1 @@
+export const SUBAGENT_PROMPT = 'Ты — агент-помощник Tarn Verdal.';
