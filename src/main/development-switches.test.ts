@@ -10,6 +10,7 @@ const ALL = {
   TARN_VERDAL_BACKGROUND: '1',
   TARN_VERDAL_START_HASH: 'tour',
   TARN_VERDAL_FAST: '1',
+  TARN_VERDAL_TRACE_EVENTS: '1',
 };
 
 test('an installed build cannot be changed from outside', () => {

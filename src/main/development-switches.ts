@@ -14,6 +14,8 @@ export interface DevelopmentSwitches {
   readonly background: boolean;
   readonly startHash: string | undefined;
   readonly fast: boolean;
+  /** The log tells every phase of the engine's work. */
+  readonly traceEvents: boolean;
 }
 
 export function developmentSwitches(
@@ -31,5 +33,6 @@ export function developmentSwitches(
     background: value('TARN_VERDAL_BACKGROUND') !== undefined,
     startHash: value('TARN_VERDAL_START_HASH'),
     fast: value('TARN_VERDAL_FAST') !== undefined,
+    traceEvents: value('TARN_VERDAL_TRACE_EVENTS') !== undefined,
   };
 }

@@ -1,0 +1,41 @@
+import type {
+  HostBridgeHandle,
+  HostBridgeOptions,
+} from '../../services/host-bridge/host-bridge.ts';
+import { log } from '../../services/log.ts';
+import { type BridgeEndpoint, LOOPBACK } from './host-services.ts';
+import { OnDemandService } from './on-demand-service.ts';
+
+export interface ConnectorGateway {
+  readonly handleRequest: NonNullable<HostBridgeOptions['connectorRequest']>;
+}
+
+export function createBridge(
+  connectors: () => ConnectorGateway | undefined,
+): OnDemandService<HostBridgeHandle> {
+  return new OnDemandService(async () => {
+    // Loaded only now: the protocol's library would hold up the first window.
+    const { startHostBridge } = await import('../../services/host-bridge/host-bridge.ts');
+    const { registerUiTools } = await import('../../services/host-bridge/register-ui-tools.ts');
+    const bridge = await startHostBridge({
+      host: LOOPBACK,
+      log,
+      connectorRequest: async (request, response) =>
+        (await connectors()?.handleRequest(request, response)) ?? false,
+      registerTools: server => registerUiTools(server),
+    });
+    log(`host bridge on ${bridge.url}`);
+    return bridge;
+  });
+}
+
+export function bridgeEndpoint(bridge: HostBridgeHandle): BridgeEndpoint {
+  const { origin, hostname, port } = new URL(bridge.url);
+  return {
+    url: origin,
+    host: hostname,
+    port: Number(port),
+    issueSessionToken: key => bridge.issueSessionToken(key),
+    revokeSessionToken: key => bridge.revokeSessionToken(key),
+  };
+}

@@ -1,0 +1,46 @@
+/** Wires the services that environments need of this computer to the rest of the application. */
+import { developmentSwitches } from '../../development-switches.ts';
+import type { SettingsService } from '../settings/settings-service.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
+import { createBinaryCheck } from './binary-check.ts';
+import { bridgeEndpoint, type ConnectorGateway, createBridge } from './bridge.ts';
+import type { HostServices } from './host-services.ts';
+import { EgressWiring } from './proxy.ts';
+import { createRelay, type RelayListener } from './relay.ts';
+
+export interface HostServicesOptions {
+  readonly platform: Pick<ShellPlatform, 'packaged' | 'appPath' | 'resourcesPath'>;
+  readonly settings: Pick<SettingsService, 'doc'>;
+  readonly auth: { routerUrl(): string };
+  /** The user's router key while signed in. */
+  readonly key: () => string | undefined;
+  /** Built later than these services, like the next. */
+  readonly agent: () => RelayListener | undefined;
+  readonly connectors: () => ConnectorGateway | undefined;
+}
+
+export function createHostServices(options: HostServicesOptions): HostServices {
+  const { platform } = options;
+  const { traceEvents } = developmentSwitches(process.env, platform.packaged);
+  const relay = createRelay({ ...options, trace: traceEvents });
+  const egress = new EgressWiring(options);
+  const bridge = createBridge(options.connectors);
+  return {
+    ...createBinaryCheck(platform),
+    async ensureServices() {
+      const services = [relay, egress.service, bridge];
+      const starts = await Promise.allSettled(services.map(service => service.ensure()));
+      const failure = starts.find(({ status }) => status === 'rejected');
+      if (failure) throw failure.reason;
+    },
+    relay: () => relay.running,
+    egress: () => egress.endpoint(),
+    hostBridge: () => bridge.running && bridgeEndpoint(bridge.running),
+    repolicy: () => egress.repolicy(),
+    closers: () => [
+      { name: 'egress proxy', close: () => egress.service.close() },
+      { name: 'router relay', close: () => relay.close() },
+      { name: 'host bridge', close: () => bridge.close() },
+    ],
+  };
+}

@@ -1,0 +1,41 @@
+import type { RelayUsage } from '../../../domain/chat-records.ts';
+import { log } from '../../services/log.ts';
+import type { RelayRetry } from '../../services/router-relay/relayed-request.ts';
+import { type RelayHandle, startRouterRelay } from '../../services/router-relay/router-relay.ts';
+import { LOOPBACK } from './host-services.ts';
+import { OnDemandService } from './on-demand-service.ts';
+
+/** Who hears what the engines' requests to the router cost and how they fare. */
+export interface RelayListener {
+  recordUsage(usage: RelayUsage): void;
+  networkRetry(sessionId: string | null, retry: RelayRetry | null): void;
+  usageDraining(sessionId: string | null, draining: boolean): void;
+}
+
+export interface RelayServices {
+  readonly auth: { routerUrl(): string };
+  /** The user's router key while signed in. */
+  readonly key: () => string | undefined;
+  readonly agent: () => RelayListener | undefined;
+  readonly trace: boolean;
+}
+
+export function createRelay(services: RelayServices): OnDemandService<RelayHandle> {
+  const { auth, agent, trace } = services;
+  return new OnDemandService(async () => {
+    const relay = await startRouterRelay({
+      host: LOOPBACK,
+      target() {
+        const key = services.key();
+        return key === undefined ? null : { origin: auth.routerUrl(), key };
+      },
+      onUsage: usage => agent()?.recordUsage(usage),
+      onRetry: (sessionId, retry) => agent()?.networkRetry(sessionId, retry),
+      onDrain: (sessionId, draining) => agent()?.usageDraining(sessionId, draining),
+      log,
+      trace,
+    });
+    log(`router relay on ${LOOPBACK}:${relay.port}`);
+    return relay;
+  });
+}
