@@ -1,5 +1,5 @@
 /** The checks of the small values in the settings document. */
-import { KNOWN_LANGUAGE_SERVERS } from '../../domain/language-tools.ts';
+import { KNOWN_LANGUAGE_SERVERS } from '../../domain/known-language-servers.ts';
 import {
   APP_LIST_LIMITS,
   type LanguageServerConsent,
@@ -49,7 +49,7 @@ function knownServers(value: unknown, name: string): readonly string[] {
 }
 
 function isKnownServer(id: unknown): id is string {
-  return KNOWN_LANGUAGE_SERVERS.some(known => known === id);
+  return KNOWN_LANGUAGE_SERVERS.some(known => known.id === id);
 }
 
 export function finiteNumber(value: unknown): number | undefined {
