@@ -1,6 +1,6 @@
 /**
- * The server on this computer through which the agent engine reaches the tools of the application:
- * a tool server of the Model Context Protocol for each session of the engine.
+ * The server on this computer through which the agent engine reaches the tools of the application,
+ * by the Model Context Protocol. Nobody gets in without a token that the bridge issued.
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
@@ -14,7 +14,7 @@ export interface HostBridgeOptions {
     request: IncomingMessage,
     response: ServerResponse,
   ) => Promise<boolean>;
-  /** Adds the tools of other services to a new tool server. */
+  /** Gives its tools to the tool server of a new session. */
   readonly registerTools?: (server: McpServer, sessionKey: string) => void;
 }
 
@@ -31,6 +31,8 @@ export interface HostBridgeHandle {
   close(): Promise<void>;
 }
 
-export async function startHostBridge(_options: HostBridgeOptions = {}): Promise<HostBridgeHandle> {
-  throw new Error('host-bridge-not-built');
+export async function startHostBridge(options: HostBridgeOptions = {}): Promise<HostBridgeHandle> {
+  // The protocol's package takes longer to load than the start of the application may.
+  const { HostBridge } = await import('./bridge-server.ts');
+  return HostBridge.listen(options);
 }
