@@ -12,21 +12,26 @@ interface RunningProcess {
 }
 
 const KILL_AFTER_MS = 3000;
-const GIVE_UP_AFTER_MS = 10_000;
+const GIVE_UP_AFTER_MS = 6000;
 const LOOK_AGAIN_MS = 50;
+const WINDOWS_TRIES = 2;
+const WINDOWS_TRY_MS = 15_000;
 const WINDOWS_HAS_NO_SUCH_PROCESS = 128;
 
 /**
  * Ends a process, its descendants, and the process group that it leads: first with a request, then
  * by force. Settles when all are gone.
  */
-export async function endProcessTree(pid: number): Promise<void> {
+export async function endProcessTree(
+  pid: number,
+  request: NodeJS.Signals = 'SIGTERM',
+): Promise<void> {
   if (!Number.isInteger(pid) || pid <= 1) throw new Error(`${pid} is no process to end`);
   if (process.platform === 'win32') await endWindowsTree(pid);
-  else await endUnixTree(pid);
+  else await endUnixTree(pid, request);
 }
 
-async function endUnixTree(root: number): Promise<void> {
+async function endUnixTree(root: number, request: NodeJS.Signals): Promise<void> {
   const start = Date.now();
   const asked = new Set<number>();
   while (Date.now() < start + GIVE_UP_AFTER_MS) {
@@ -35,7 +40,7 @@ async function endUnixTree(root: number): Promise<void> {
     const force = Date.now() >= start + KILL_AFTER_MS;
     for (const pid of tree) {
       if (force) signal(pid, 'SIGKILL');
-      else if (!asked.has(pid)) signal(pid, 'SIGTERM');
+      else if (!asked.has(pid)) signal(pid, request);
       asked.add(pid);
     }
     await pause(LOOK_AGAIN_MS);
@@ -98,11 +103,18 @@ async function unixProcesses(): Promise<readonly (readonly string[])[]> {
     .map(line => line.trim().split(/\s+/));
 }
 
+/** Windows knows no requests. A tree that changes while it ends may need a second try. */
 async function endWindowsTree(pid: number): Promise<void> {
   const system = process.env.SystemRoot ?? 'C:\\Windows';
-  const { code, complaints } = await runProgram({
+  const call = {
     program: win32.join(system, 'System32', 'taskkill.exe'),
     args: ['/PID', String(pid), '/T', '/F'],
-  });
-  if (code !== 0 && code !== WINDOWS_HAS_NO_SUCH_PROCESS) throw new Error(complaints.trim());
+  };
+  let failure = '';
+  for (let tries = 0; tries < WINDOWS_TRIES; tries += 1) {
+    const { code, complaints } = await runProgram(call, AbortSignal.timeout(WINDOWS_TRY_MS));
+    if (code === 0 || code === WINDOWS_HAS_NO_SUCH_PROCESS) return;
+    failure = complaints.trim();
+  }
+  throw new Error(failure);
 }

@@ -1,0 +1,34 @@
+/** Which driver serves which isolation level on which system. */
+import { join } from 'node:path';
+import type { Isolation } from '../../../domain/task-settings.ts';
+import { HostDriver } from './host-driver.ts';
+import type { SandboxDriver } from './sandbox-driver.ts';
+
+/** Making one touches nothing: the driver is built only when its level is asked for. */
+export interface DriverFactory {
+  readonly level: Isolation;
+  /** The systems on which the driver runs. */
+  readonly platform: readonly NodeJS.Platform[];
+  create(): SandboxDriver;
+}
+
+export interface DriverFolders {
+  /** The profile's folder. */
+  readonly userDataDir: string;
+}
+
+/** Of the levels that are the same thing on every system that has them. */
+export function defaultDriverFactories({ userDataDir }: DriverFolders): readonly DriverFactory[] {
+  return [
+    {
+      level: 'none',
+      platform: ['win32', 'darwin', 'linux'],
+      create: () => new HostDriver(join(userDataDir, 'work')),
+    },
+  ];
+}
+
+/** Of the level "process", which every system brings about in its own way. None does so far. */
+export function platformDriverFactories(_folders: DriverFolders): readonly DriverFactory[] {
+  return [];
+}
