@@ -95,6 +95,15 @@ interface Contract {
   readonly sandbox: {
     state(): SandboxState;
     hostPermissions(): HostPermissions;
+    /** Ends and builds anew what agents work in; the state tells how that went. */
+    recreate(): void;
+    /** Checks the agent engine's program, and has the engine make its own files anew. */
+    reinstallHarness(): void;
+    restart(): void;
+    /** Whether the virtual machine may reach this computer's services now. */
+    fixFirewall(): boolean;
+    /** Grants the folder that the user picks; null when there is none or it can't be granted. */
+    pickFolder(): string | null;
     pickFiles(imagesOnly?: boolean): readonly AttachmentRef[];
     pickFilesBatch(imagesOnly?: boolean): PickedFiles;
     /** Lets the named operation start one task without isolation. */

@@ -48,7 +48,8 @@ export class Application {
       await this.#startShell();
       this.#windows = await this.#prepareWindows();
       if (!this.#switches.mock) this.#core = await this.#buildCore(this.#windows);
-      await this.#windows.createWindow();
+      const window = await this.#windows.createWindow();
+      window.events.subscribe(({ type }) => type === 'loaded' && this.#core?.onLoaded());
     } catch (error) {
       await this.#startupFailed(error);
     }

@@ -8,9 +8,10 @@ import { MAX_EDIT_BYTES } from '../domain/preview-kind.ts';
 import type { SettingsDocument } from '../domain/settings-document.ts';
 import { ownValue } from '../shared/own-value.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
-import { fail, httpsUrl } from './ipc-validate.ts';
+import { bool, fail, httpsUrl } from './ipc-validate.ts';
 import { chatId, path, pathList, remotePath, requestId, text, textQuery } from './port-parsers.ts';
 import { connectorApiKey } from './validators/connector-api-key.ts';
+import { hostAccessOperation } from './validators/host-access-operation.ts';
 import { appSettings, settingsSaveBaseline } from './validators/settings-document.ts';
 import { usageRange, utcOffset } from './validators/usage.ts';
 
@@ -88,6 +89,18 @@ export const PORT_ARGUMENTS = {
     list: [],
     revoke: [path],
   },
+  sandbox: {
+    state: [],
+    hostPermissions: [],
+    recreate: [],
+    reinstallHarness: [],
+    restart: [],
+    fixFirewall: [],
+    pickFolder: [],
+    pickFiles: [optional(imagesOnly)],
+    pickFilesBatch: [optional(imagesOnly)],
+    confirmHostAccess: [optional(hostAccessOperation)],
+  },
   settings: {
     load: [],
     connectConnector: [text(100), optional(connectorApiKey)],
@@ -128,6 +141,10 @@ export type PortHandlers<Family extends keyof PortArguments> = {
 
 function routerUrl(value: unknown): string {
   return httpsUrl(value, 'routerUrl');
+}
+
+function imagesOnly(value: unknown): boolean {
+  return bool(value, 'images');
 }
 
 /** Accepts an argument that was left out. */

@@ -16,6 +16,8 @@ export interface Core {
   onPreferences(listener: (preferences: Preferences) => void): void;
   /** A window got the focus: what it shows may be old. */
   onFocus(): void;
+  /** A window shows its page: the time for work that would have held it up. */
+  onLoaded(): void;
   /** Runs the close steps once, in their order; every call waits for that one run. */
   shutdown(): Promise<void>;
 }

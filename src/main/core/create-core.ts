@@ -24,8 +24,10 @@ import type { Core } from './core.ts';
 import { createDispatch } from './dispatch.ts';
 import { foldersInUse } from './folders-in-use.ts';
 import { createGates } from './gates/create-gates.ts';
+import { createHostServices } from './host-services/create-host-services.ts';
 import { methodTable } from './method-table.ts';
 import type { PortContext } from './port-context.ts';
+import { createSandbox } from './sandbox/create-sandbox.ts';
 import { createSettings } from './settings/create-settings.ts';
 import { settingsSaver } from './settings/settings-saver.ts';
 import { connectorsToStore } from './settings/stored-connectors.ts';
@@ -81,6 +83,21 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       { name: 'catalog', close: () => catalog.dispose() },
       { name: 'balance', close: () => balance.stop() },
     );
+    const sandbox = createSandbox({ platform, settings, auth: account.auth, userData });
+    closeSteps.push({ name: 'sandbox', close: () => sandbox.sandbox.stop() });
+    const hostServices = createHostServices({
+      platform,
+      settings,
+      auth: account.auth,
+      key: account.key,
+      // Neither exists yet.
+      agent: () => undefined,
+      connectors: () => undefined,
+    });
+    closeSteps.push({
+      name: 'host services',
+      close: () => runCloseSteps(hostServices.closers()),
+    });
     const isClosing = () => closing;
     const caller = () => platform.caller?.() ?? 'window';
     const gates = createGates({
@@ -95,6 +112,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
     });
     const accountEvents = followAccountEvents({
       ...accountData,
+      ...sandbox,
       auth: account.auth,
       send: event => platform.emit(event),
       closing: isClosing,
@@ -103,8 +121,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       projects: saved => keepServerHomes(saved, settings.doc.projects),
       connectors: saved => ({ connectors: connectorsToStore(saved, settings.doc.connectors) }),
       defaultTask: gates.defaultTaskFromSave,
-      // Nothing runs yet that would have to follow them.
-      networkDefaultsChanged() {},
+      networkDefaultsChanged: () => hostServices.repolicy(),
     });
     const context: PortContext = {
       platform,
@@ -114,6 +131,8 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       account,
       catalog,
       balance,
+      ...sandbox,
+      hostServices,
       grants,
       attachmentRegistry,
       access,
@@ -139,6 +158,10 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       preferences: settings.preferences,
       onPreferences: settings.onPreferences,
       onFocus: accountEvents.onFocus,
+      onLoaded() {
+        // Reads the whole program, and so would hold up the first window.
+        hostServices.hostBinary();
+      },
       shutdown() {
         closing = true;
         return closeOnce();

@@ -4,17 +4,20 @@ import type { FolderGrants } from '../services/files/folder-grants.ts';
 import type { Store } from '../services/store/store.ts';
 import type { Account, AccountData } from './account/account.ts';
 import type { Gates } from './gates/gates.ts';
+import type { HostServices } from './host-services/host-services.ts';
+import type { Sandbox } from './sandbox/create-sandbox.ts';
 import type { SaveSettings } from './settings/settings-saver.ts';
 import type { SettingsService } from './settings/settings-service.ts';
 import type { ShellPlatform } from './shell-platform.ts';
 
 /** What the port families are given: every service that a page can reach. */
-export interface PortContext extends AccountData {
+export interface PortContext extends AccountData, Sandbox {
   readonly platform: ShellPlatform;
   readonly store: Store;
   readonly settings: SettingsService;
   readonly saveSettings: SaveSettings;
   readonly account: Account;
+  readonly hostServices: HostServices;
   readonly grants: FolderGrants;
   readonly attachmentRegistry: AttachmentRegistry;
   readonly access: FileAccess;

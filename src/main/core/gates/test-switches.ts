@@ -1,7 +1,11 @@
 import type { ShellPlatform } from '../shell-platform.ts';
 
 type TestSwitch =
-  'TARN_VERDAL_TEST_SAVE_DIR' | 'TARN_VERDAL_TEST_PICK_FOLDER' | 'TARN_VERDAL_TEST_SHELL_LOG';
+  | 'TARN_VERDAL_TEST_SAVE_DIR'
+  | 'TARN_VERDAL_TEST_PICK_FOLDER'
+  | 'TARN_VERDAL_TEST_PICK_FILES'
+  | 'TARN_VERDAL_TEST_SHELL_LOG'
+  | 'TARN_VERDAL_TEST_CONFIRM_FALLBACK';
 
 /** What stands in for the user's hand in tests; an installed build ignores it. */
 export function testSwitch(

@@ -30,7 +30,7 @@ export function createHostServices(options: HostServicesOptions): HostServices {
     async ensureServices() {
       const services = [relay, egress.service, bridge];
       const starts = await Promise.allSettled(services.map(service => service.ensure()));
-      const failure = starts.find(({ status }) => status === 'rejected');
+      const failure = starts.find(start => start.status === 'rejected');
       if (failure) throw failure.reason;
     },
     relay: () => relay.running,

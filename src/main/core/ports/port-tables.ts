@@ -6,6 +6,7 @@ import { balanceMethods } from './balance.ts';
 import { catalogMethods } from './catalog.ts';
 import { filesMethods } from './files.ts';
 import { foldersMethods } from './folders.ts';
+import { sandboxMethods } from './sandbox.ts';
 import { settingsMethods } from './settings.ts';
 import { updateMethods } from './update.ts';
 import { usageMethods } from './usage.ts';
@@ -20,6 +21,7 @@ export const PORT_TABLES: PortTables = {
   catalog: catalogMethods,
   files: filesMethods,
   folders: foldersMethods,
+  sandbox: sandboxMethods,
   settings: settingsMethods,
   update: updateMethods,
   usage: usageMethods,

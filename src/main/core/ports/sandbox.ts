@@ -1,0 +1,71 @@
+/** The environment in which agents work, and what the user hands to them through the desktop. */
+import { delimiter } from 'node:path';
+import type { PickedFiles } from '../../../domain/port-contract.ts';
+import type { PortHandlers } from '../../port-arguments.ts';
+import { log } from '../../services/log.ts';
+import { engineHome } from '../../services/opencode/engine-home.ts';
+import { testSwitch } from '../gates/test-switches.ts';
+import type { PortContext } from '../port-context.ts';
+import { reinstallHarness } from '../sandbox/reinstall-harness.ts';
+
+const IMAGES = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
+
+type SandboxServices = Pick<
+  PortContext,
+  | 'platform'
+  | 'sandbox'
+  | 'fixFirewall'
+  | 'hostServices'
+  | 'gates'
+  | 'grants'
+  | 'attachmentRegistry'
+  | 'userData'
+>;
+
+export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox'> {
+  const { platform, sandbox, hostServices, gates, grants, attachmentRegistry, userData } = services;
+  const home = engineHome(userData);
+  return {
+    'sandbox.state': async () => sandbox.current(),
+    'sandbox.hostPermissions': async () => sandbox.hostPermissions(),
+    'sandbox.confirmHostAccess': operation => gates.confirmHostAccess(operation),
+
+    'sandbox.reinstallHarness': () =>
+      reinstallHarness({
+        // No agent can be at work yet.
+        busy: () => false,
+        stop: () => sandbox.stop(),
+        verify: () => hostServices.reverifyBinary(),
+        profile: userData,
+        folders: [home.configHome, home.cacheHome],
+        log,
+      }),
+    'sandbox.recreate': () => sandbox.recreate(),
+    'sandbox.restart': () => sandbox.stop(),
+    'sandbox.fixFirewall': () => services.fixFirewall(),
+
+    async 'sandbox.pickFolder'() {
+      const testFolder = testSwitch(platform, 'TARN_VERDAL_TEST_PICK_FOLDER');
+      const [folder] = testFolder ? [testFolder] : await platform.openDialog({ select: 'folders' });
+      if (folder === undefined) return null;
+      const refusal = grants.add(folder);
+      if (refusal === null) return folder;
+      await gates.refusedFolder(refusal);
+      return null;
+    },
+    'sandbox.pickFiles': async imagesOnly => (await pickFiles(imagesOnly)).attachments,
+    'sandbox.pickFilesBatch': pickFiles,
+  };
+
+  async function pickFiles(imagesOnly?: boolean): Promise<PickedFiles> {
+    const testFiles = testSwitch(platform, 'TARN_VERDAL_TEST_PICK_FILES');
+    const files = testFiles
+      ? testFiles.split(delimiter)
+      : await platform.openDialog({
+          select: 'files',
+          several: true,
+          ...(imagesOnly && { filters: [IMAGES] }),
+        });
+    return { attachments: await attachmentRegistry.fromPaths(files), total: files.length };
+  }
+}

@@ -1,0 +1,68 @@
+/** Builds the owner of the agents' environment, with the drivers of this system. */
+import { log } from '../../services/log.ts';
+import { execCollect } from '../../services/sandbox/child-process.ts';
+import {
+  defaultDriverFactories,
+  platformDriverFactories,
+} from '../../services/sandbox/driver-factories.ts';
+import type { FallbackWarning } from '../../services/sandbox/isolation-levels.ts';
+import { DEFAULT_SANDBOX_LIMITS } from '../../services/sandbox/sandbox-driver.ts';
+import { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
+import { testSwitch } from '../gates/test-switches.ts';
+import type { SettingsService } from '../settings/settings-service.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
+import { fallbackConsent } from './fallback-consent.ts';
+import { firewallRequest } from './firewall-request.ts';
+
+/** The user has to find the system's question and to answer it. */
+const FIREWALL_REQUEST_TIMEOUT_MS = 2 * 60_000;
+
+export interface SandboxOptions {
+  readonly platform: Pick<ShellPlatform, 'os' | 'packaged' | 'messageBox'>;
+  readonly settings: Pick<SettingsService, 'doc' | 'language'>;
+  readonly auth: { routerUrl(): string };
+  /** The folder of the opened profile. */
+  readonly userData: string;
+}
+
+export interface Sandbox {
+  readonly sandbox: SandboxManager;
+  /** Has Windows let the virtual machine reach this application; whether it does now. */
+  fixFirewall(): Promise<boolean>;
+}
+
+export function createSandbox({ platform, settings, auth, userData }: SandboxOptions): Sandbox {
+  const { os } = platform;
+  const sandbox = new SandboxManager({
+    os,
+    factories: [
+      ...defaultDriverFactories({ userDataDir: userData }),
+      ...platformDriverFactories({ userDataDir: userData }),
+    ],
+    confirmFallback,
+    limits: () => settings.doc.sandboxLimits ?? DEFAULT_SANDBOX_LIMITS,
+    routerOrigin: () => auth.routerUrl(),
+    log,
+  });
+  return {
+    sandbox,
+    async fixFirewall() {
+      if (os !== 'win32') return false;
+      const { code } = await execCollect(firewallRequest(process.execPath), {
+        timeoutMs: FIREWALL_REQUEST_TIMEOUT_MS,
+      });
+      log(`firewall rule request finished with ${code}`);
+      sandbox.reset();
+      return code === 0;
+    },
+  };
+
+  async function confirmFallback(detail: string, warning?: FallbackWarning): Promise<boolean> {
+    const answer = testSwitch(platform, 'TARN_VERDAL_TEST_CONFIRM_FALLBACK');
+    const allowed = answer
+      ? answer === '1'
+      : (await platform.messageBox(fallbackConsent(settings.language(), detail, warning))) === 0;
+    log(`confirm: process-sandbox fallback ${allowed ? 'allowed' : 'refused'}`);
+    return allowed;
+  }
+}
