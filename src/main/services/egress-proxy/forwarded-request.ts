@@ -1,0 +1,85 @@
+/** One plain HTTP request, passed on over a connection of its own. */
+import { request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
+import { endThenDestroy } from './closing.ts';
+import { Deadlines } from './deadlines.ts';
+import { bodyFraming, stripHopByHop } from './forwarded-headers.ts';
+import { jsonReply, upstreamFailed } from './refusal.ts';
+
+/** Of the bodies in both directions together. */
+const HTTP_FORWARD_MAX_BYTES = 256 * 1024 * 1024;
+export const HTTP_IDLE_TIMEOUT_MS = 60_000;
+export const HTTP_OVERALL_TIMEOUT_MS = 10 * 60_000;
+
+export interface ForwardedRequest {
+  readonly request: IncomingMessage;
+  readonly response: ServerResponse;
+  readonly url: URL;
+  /** Connected to the checked address. */
+  readonly upstream: Socket;
+  readonly closed: AbortSignal;
+}
+
+export function forwardHttp({ request, response, url, upstream, closed }: ForwardedRequest): void {
+  const asked = httpRequest({
+    createConnection: () => upstream,
+    method: request.method,
+    path: url.pathname + url.search,
+    headers: {
+      ...stripHopByHop(request.headers),
+      ...bodyFraming(request.headers),
+      host: url.host,
+      connection: 'keep-alive',
+    },
+  });
+  const cut = () => {
+    deadlines.stop();
+    upstream.destroy();
+    asked.destroy();
+    response.destroy();
+  };
+  const deadlines = new Deadlines(HTTP_IDLE_TIMEOUT_MS, HTTP_OVERALL_TIMEOUT_MS, cut);
+  let bytes = 0;
+  const count = (chunk: Buffer) => {
+    deadlines.touch();
+    bytes += chunk.length;
+    if (bytes > HTTP_FORWARD_MAX_BYTES) cut();
+  };
+  /** An answer may come before the whole body was sent; nobody reads the rest any longer. */
+  const dropBody = () => request.unpipe(asked).resume();
+  const fail = () => {
+    deadlines.stop();
+    upstream.destroy();
+    dropBody();
+    if (response.headersSent) response.destroy();
+    else jsonReply(request, response, upstreamFailed('request'));
+  };
+
+  closed.addEventListener('abort', () => {
+    deadlines.stop();
+    asked.destroy();
+  });
+  request.on('data', count).on('error', () => asked.destroy());
+  request.pipe(asked);
+  asked.on('error', fail).on('response', answer => {
+    try {
+      response.writeHead(
+        answer.statusCode || 502,
+        answer.statusMessage ?? '',
+        stripHopByHop(answer.headers),
+      );
+    } catch {
+      // The server sent what may not be sent on.
+      fail();
+      return;
+    }
+    answer.on('data', count).on('error', cut);
+    answer.once('end', () => {
+      deadlines.stop();
+      dropBody();
+      asked.off('error', fail).on('error', () => {});
+      endThenDestroy(upstream);
+    });
+    answer.pipe(response);
+  });
+}

@@ -1,0 +1,67 @@
+/** Bytes in both directions, after a look at the server that the client asks for within TLS. */
+import type { Socket } from 'node:net';
+import { type ClientHelloScan, scanClientHello } from './client-hello.ts';
+import { endThenDestroy } from './closing.ts';
+import { Deadlines } from './deadlines.ts';
+
+export interface Tunnel {
+  readonly client: Socket;
+  readonly upstream: Socket;
+  /** What came right behind the request. */
+  readonly head: Buffer;
+  readonly idleMs: number;
+  readonly overallMs: number;
+  readonly acceptServerName: (name: string) => boolean;
+}
+
+export function pipeTunnel(tunnel: Tunnel): void {
+  const { client, upstream, idleMs, overallMs } = tunnel;
+  const cut = () => {
+    deadlines.stop();
+    client.destroy();
+    upstream.destroy();
+  };
+  const deadlines = new Deadlines(idleMs, overallMs, cut);
+  client.write('HTTP/1.1 200 Connection Established\r\n\r\n');
+  client.on('data', deadlines.touch).on('error', () => upstream.destroy());
+  client.once('close', () => deadlines.stop());
+  upstream.on('data', deadlines.touch).on('error', () => client.destroy());
+  upstream.once('close', () => endThenDestroy(client));
+  // In some protocols the server speaks first.
+  upstream.pipe(client);
+  pipeAfterHello(tunnel, cut);
+}
+
+/** Holds the client's bytes back until it is known whom they are for. */
+function pipeAfterHello({ client, upstream, head, acceptServerName }: Tunnel, cut: () => void) {
+  const held: Buffer[] = [];
+  let size = 0;
+  let atLeast = 1;
+  const hold = (chunk: Buffer) => {
+    held.push(chunk);
+    size += chunk.length;
+    if (size < atLeast) return;
+    const bytes = Buffer.concat(held);
+    const scan = scanClientHello(bytes);
+    if (scan.kind === 'need-more') {
+      atLeast = scan.atLeast;
+    } else if (mayPass(scan, acceptServerName)) {
+      client.off('data', hold).off('end', end);
+      upstream.write(bytes);
+      client.pipe(upstream);
+    } else {
+      cut();
+    }
+  };
+  const end = () => (size > 0 ? cut() : upstream.end());
+  client.on('data', hold).once('end', end);
+  if (head.length > 0) hold(head);
+}
+
+function mayPass(
+  scan: Exclude<ClientHelloScan, { kind: 'need-more' }>,
+  acceptServerName: (name: string) => boolean,
+): boolean {
+  if (scan.kind !== 'client-hello') return scan.kind === 'not-tls';
+  return scan.serverName === null || acceptServerName(scan.serverName);
+}
