@@ -1,0 +1,95 @@
+import { spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { text } from 'node:stream/consumers';
+import { expect, test } from 'vitest';
+import { processesWith, stillRunning } from '../../../../test/support/processes.ts';
+import { decodeWslOutput, execCollect, launch, wrapChild } from './child-process.ts';
+
+const MEBIBYTE = 1024 ** 2;
+
+test('a program that never stops talking fills no memory', async () => {
+  const script = `head -c ${20 * MEBIBYTE} /dev/zero; echo trouble >&2; exit 3`;
+  const { stdout, ...result } = await execCollect(['sh', '-c', script]);
+  expect(stdout.length).toBe(16 * MEBIBYTE);
+  expect(result).toEqual({ code: 3, stderr: 'trouble\n', timedOut: false, truncated: true });
+});
+
+test.each([
+  ['no program', [], 'empty command'],
+  ['a missing program', ['no-such-program'], 'ENOENT'],
+  ['an argument that no program can get', ['echo', 'a\0b'], 'null bytes'],
+])('%s is told in the result', async (_, command, complaint) => {
+  const { code, stderr } = await execCollect(command);
+  expect(code).toBeNull();
+  expect(stderr).toContain(complaint);
+});
+
+test('a program over its time is ended with all that it has started, deaf or not', async () => {
+  const mark = `RUN=${randomUUID()}`;
+  const script = `trap '' TERM; (sleep 60 &); setsid sleep 60 & echo started; sleep 60; sleep 60`;
+  const result = await execCollect(['env', mark, 'sh', '-c', script], { timeoutMs: 300 });
+  expect(result).toEqual({ code: null, stdout: 'started\n', stderr: '', timedOut: true });
+  expect(processesWith(mark)).toEqual([]);
+}, 10_000);
+
+test('background work that holds the output open does not hold back the result', async () => {
+  const mark = `RUN=${randomUUID()}`;
+  const result = await execCollect(['env', mark, 'sh', '-c', 'sleep 2 & echo done'], {
+    timeoutMs: 300,
+  });
+  expect(result).toMatchObject({ code: 0, stdout: 'done\n', timedOut: true, truncated: true });
+  expect(processesWith(mark)).toHaveLength(1);
+  expect(await stillRunning(mark, 4000)).toEqual([]);
+});
+
+test('two who end a program at once ask it once, and nothing is left of it', async () => {
+  const mark = `RUN=${randomUUID()}`;
+  const script = `
+    trap 'echo asked; sleep 0.3; exit 7' TERM
+    setsid sh -c 'sleep 60; true' &
+    echo started
+    while :; do sleep 0.05; done`;
+  const child = await launch(['env', mark, 'sh', '-c', script]);
+  const output = text(child.stdout);
+  await expect.poll(() => processesWith(mark).length).toBeGreaterThan(2);
+  await Promise.all([child.kill(), child.kill()]);
+  expect(processesWith(mark)).toEqual([]);
+  expect(await child.exited).toBe(7);
+  expect(await output).toBe('started\nasked\n');
+});
+
+test('what a program leaves running at its own end goes too', async () => {
+  const mark = `RUN=${randomUUID()}`;
+  const child = await launch(['env', mark, 'sh', '-c', 'sleep 60 & exit 0']);
+  expect(await child.exited).toBe(0);
+  expect(processesWith(mark)).toHaveLength(1);
+  await child.kill();
+  expect(processesWith(mark)).toEqual([]);
+
+  await launch(['env', mark, 'sh', '-c', 'sleep 60 & exit 0']);
+  expect(await stillRunning(mark, 5000)).toEqual([]);
+}, 10_000);
+
+test('the handle of a child that never started, or is long gone, has nothing to end', async () => {
+  const missing = wrapChild(spawn('no-such-program'));
+  expect(await missing.exited).toBeNull();
+  await missing.kill();
+
+  const ended = spawn('sh', ['-c', 'exit 4'], { stdio: 'ignore' });
+  await once(ended, 'exit');
+  const handle = wrapChild(ended);
+  expect(await handle.exited).toBe(4);
+  expect(await text(handle.stdout)).toBe('');
+  await handle.kill();
+});
+
+test.each([
+  ['wide letters without a mark', Buffer.from([0x41, 0, 0x42, 0]), 'AB'],
+  ['wide letters behind their mark', Buffer.from('\uFEFFОшибка 5', 'utf16le'), 'Ошибка 5'],
+  ['wide letters that were read as bytes', Buffer.from('Да', 'utf16le').toString('latin1'), 'Да'],
+  ['plain text', Buffer.from('Ошибка'), 'Ошибка'],
+  ['a text with leftovers', 'Ошибка\0', 'Ошибка'],
+])('wsl.exe may write %s', (_, output, expected) => {
+  expect(decodeWslOutput(output)).toBe(expected);
+});
