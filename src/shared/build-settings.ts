@@ -10,6 +10,8 @@ export const ROUTER_KEY_PREFIX = 'tv';
 /** Stands before the token that a sandboxed engine sends in place of a router key. */
 export const SANDBOX_KEY_PREFIX = `${ROUTER_KEY_PREFIX}_sbx_`;
 
+/** The product's page on the web; the router and the providers behind it are told it. */
+export const PRODUCT_URL = 'https://tarn-verdal.invalid';
 export const DEFAULT_ROUTER_URL = 'https://router.tarn-verdal.invalid';
 /** Where a new account is made, in the system's browser. */
 export const REGISTER_URL = `${DEFAULT_ROUTER_URL}/#auth/register`;

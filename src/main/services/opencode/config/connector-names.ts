@@ -1,7 +1,13 @@
 /** The names under which the engine knows the connectors. */
+import { ownValue } from '../../../../shared/own-value.ts';
 import type { ConnectorNames } from './engine-config.ts';
 
 const NAME_MAX = 48;
+
+/** The name of a connector's tool server; the permissions for its tools begin with it. */
+export function connectorServer(id: string, names: ConnectorNames): string {
+  return `connector_${ownValue(names, id) ?? sanitizeId(id)}`;
+}
 
 export function sanitizeId(id: string): string {
   return id.replace(/[^A-Za-z0-9_-]/gu, '_').slice(0, NAME_MAX);

@@ -2,14 +2,11 @@
  * The configuration document of the agent engine, and all that it is built from. The engine reads no
  * other: what is not written here has the engine's own default.
  */
+import type { LanguageToolsConfig } from '../../../../domain/language-tools.ts';
+import type { EnginePermissions } from '../../../../domain/permission-policy.ts';
 import type { RouterModel } from '../../../../domain/router-records.ts';
 import type { AgentProfile, ConnectorEntry } from '../../../../domain/settings-document.ts';
 import type { TaskSettings } from '../../../../domain/task-settings.ts';
-
-export type PermissionAction = 'allow' | 'ask' | 'deny';
-export type EnginePermissions = Readonly<
-  Record<string, PermissionAction | Readonly<Record<string, PermissionAction>>>
->;
 
 /** A tool server that the engine starts as a command. */
 export interface LocalMcpSpec {
@@ -49,10 +46,8 @@ export interface ConnectorGateway {
   readonly tokens: Readonly<Record<string, string>>;
 }
 
-export interface EngineConfig {
+export interface EngineConfig extends LanguageToolsConfig {
   readonly $schema: string;
-  readonly lsp: unknown;
-  readonly formatter: unknown;
   readonly model: string;
   readonly small_model: string;
   readonly autoupdate: false;

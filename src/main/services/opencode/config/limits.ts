@@ -1,4 +1,4 @@
-/** The largest documents that reach the engine through its environment. */
+/** How large a document may be that reaches the engine through its environment. */
 
 /** In one variable; a larger one travels in pieces. */
 export const CONFIG_ENV_LIMIT_BYTES = 30_000;
