@@ -50,6 +50,11 @@ export function freeQuotaExhaustedIn(text: string): { readonly resetsAt: string 
   return FREE_QUOTA_EXHAUSTED.test(routerMessage(trimmed)) ? { resetsAt: null } : null;
 }
 
+/** The code that tells of it, with the moment as the router sent it. */
+export function freeQuotaErrorText(resetsAt: string | null): string {
+  return resetsAt === null ? 'free-quota-exhausted' : `free-quota-exhausted ${resetsAt}`;
+}
+
 /** The text, when it is a moment in time. */
 export function instantOf(value: unknown): string | null {
   return typeof value === 'string' && Number.isFinite(Date.parse(value)) ? value : null;

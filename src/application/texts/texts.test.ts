@@ -16,8 +16,8 @@ const texts = TEXT_AREAS.flatMap(area =>
 );
 
 test('the catalogue is complete, and no two areas word the same text', () => {
-  expect(texts).toHaveLength(3309);
-  expect(new Set(texts.map(([key]) => key)).size).toBe(3309);
+  expect(texts).toHaveLength(3312);
+  expect(new Set(texts.map(([key]) => key)).size).toBe(3312);
 });
 
 test('every text stands in both languages, whole and with the same placeholders', () => {

@@ -103,6 +103,18 @@ export const COMMON_TEXTS = areaTexts({
     ru: 'Ответ превысил лимит выходных токенов модели',
     en: 'The answer exceeded the model’s output token limit',
   },
+  'error.agentContextOverflow': {
+    ru: 'Задача больше не помещается в контекст модели. Выберите модель с большим контекстом или начните новую задачу.',
+    en: 'The task no longer fits into the model’s context. Choose a model with a larger context or start a new task.',
+  },
+  'error.agentContentFilter': {
+    ru: 'Провайдер модели остановил ответ своим фильтром содержимого. Измените запрос или выберите другую модель.',
+    en: 'The model’s provider stopped the answer with its content filter. Reword the request or choose another model.',
+  },
+  'error.agentAnswerFormat': {
+    ru: 'Модель не дала ответ в нужной форме. Повторите запрос или выберите другую модель.',
+    en: 'The model did not answer in the form that was asked for. Try again or choose another model.',
+  },
   'error.agentRuntime': { ru: 'Ошибка агента ({name})', en: 'Agent error ({name})' },
   'error.agentService': {
     ru: 'Служба агента недоступна. Повторите попытку чуть позже.',
