@@ -107,11 +107,11 @@ export interface AssistantMessage {
   readonly usage: TurnUsage | null;
   readonly error: string | null;
   /** Holds the summary with which the agent goes on after a compaction. */
-  readonly summary?: true;
+  readonly summary?: true | undefined;
   /** What the agent keeps in mind after this answer. */
   readonly contextTokens?: number;
   /** Cut off by the end of its environment. */
-  readonly interrupted?: true;
+  readonly interrupted?: true | undefined;
 }
 
 export type MessageRecord = UserMessage | AssistantMessage;

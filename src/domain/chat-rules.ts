@@ -1,11 +1,22 @@
 /** What of a chat is shown, and what it says of itself. */
 import { cutText, withoutTrailing } from '../shared/text-cutting.ts';
-import type { ChatRecord, MessagePart, MessageRecord, QuestionPart } from './chat-records.ts';
+import type {
+  ChatRecord,
+  ChatStatus,
+  MessagePart,
+  MessageRecord,
+  QuestionPart,
+} from './chat-records.ts';
 
 const RECAP_HEADLINE_MAX = 160;
 
 export function isListed(chat: Pick<ChatRecord, 'archivedAt' | 'deletedAt'>): boolean {
   return !chat.archivedAt && !chat.deletedAt;
+}
+
+/** Whether the chat holds the environment in which agents work. */
+export function isBusy(status: ChatStatus): boolean {
+  return status === 'running' || status === 'awaiting';
 }
 
 /** The messages that no undo took back. */

@@ -95,7 +95,7 @@ export interface FilePart {
   readonly size: number;
   readonly previewable: boolean;
   /** Handed to the user: pinned, with a notification. */
-  readonly sent?: true;
+  readonly sent?: true | undefined;
   readonly caption?: string;
 }
 
@@ -114,7 +114,7 @@ export interface PermissionPart {
   /** "chat" holds for the rest of the chat while its settings stay the same. */
   readonly decision: PermissionDecision | null;
   /** Nobody can answer it any more. */
-  readonly expired?: true;
+  readonly expired?: true | undefined;
   /** The user's words with the answer, or why there was an answer without the user. */
   readonly note: string;
   readonly noteLabel?: PermissionNoteLabel;
@@ -141,7 +141,7 @@ export interface QuestionPart {
   readonly answers: readonly (readonly string[])[] | null;
   readonly answeredBy?: AnsweredBy;
   readonly dismissed?: boolean;
-  readonly expired?: true;
+  readonly expired?: true | undefined;
   readonly askedAt: number;
   /** The title of the subagent that asks. */
   readonly subagent?: string;
