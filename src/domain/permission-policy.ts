@@ -91,13 +91,16 @@ export function liveToolPermissions(readOnly: boolean): EnginePermissions {
   );
 }
 
-/** Allows each root and what is in it, in every form in which a path of Windows may be written. */
+/**
+ * Allows each root and what is in it, in every form in which a path of Windows may be written. A star
+ * in a folder's name would open other folders too; as "?" it stands for a single character.
+ */
 export function externalDirectoryRules(
   roots: readonly string[],
   fallback: PermissionAction,
 ): ArgumentPermissions {
   const allowed = roots
-    .map(root => root.replace(/[/\\]+$/, ''))
+    .map(root => root.replace(/[/\\]+$/, '').replaceAll('*', '?'))
     .filter(root => root !== '')
     .flatMap(root => [
       root,

@@ -1,53 +1,67 @@
-/** The user's rules about tools, and the globs in which they and our own policy are written. */
+/** What an agent asks leave for, and what the user's rules say about it. */
+import { permissionMatches } from './permission-globs.ts';
 import type { PermissionRule } from './task-settings.ts';
 
 export type PermissionAction = PermissionRule['action'];
 
-/** What a request without arguments is judged by. */
-export const ANY_ARGUMENT = '*';
-
-/** "*" stands for any text and "?" for one character, also for slashes and line breaks. */
-export function permissionMatches(value: string, glob: string): boolean {
-  const text = [...value];
-  const pattern = [...glob];
-  let at = 0;
-  let next = 0;
-  let star = -1;
-  let resumeAt = 0;
-  while (at < text.length) {
-    if (pattern[next] === '*') {
-      star = next;
-      resumeAt = at;
-      next += 1;
-    } else if (next < pattern.length && (pattern[next] === '?' || pattern[next] === text[at])) {
-      at += 1;
-      next += 1;
-    } else if (star >= 0) {
-      // Only the newest star needs to take one more character: it can do all that earlier ones can.
-      resumeAt += 1;
-      at = resumeAt;
-      next = star + 1;
-    } else {
-      return false;
-    }
-  }
-  return pattern.slice(next).every(character => character === '*');
+export interface ToolRequest {
+  /** The name of the tool, or of what it does. */
+  readonly type: string;
+  /**
+   * What the tool is to act on, each in every form in which a rule may name it: a file by its
+   * relative and its absolute path.
+   */
+  readonly subjects: readonly (readonly string[])[];
+  /** A whole shell command, when the subjects are the simple commands in it. */
+  readonly command?: string;
 }
 
-/** The last rule that matches decides each argument; undefined when the rules leave one open. */
+/** A request that names nothing is judged by this. */
+export const ANYTHING: ToolRequest['subjects'] = [['*']];
+
+/** Undefined when the rules leave something open. */
 export function permissionDecision(
   rules: readonly PermissionRule[],
   tool: string,
   patterns: readonly string[],
 ): PermissionAction | undefined {
-  const ofTool = rules.filter(rule => rule.tool === tool);
-  const actions = (patterns.length > 0 ? patterns : [ANY_ARGUMENT]).map(
-    pattern => ofTool.findLast(rule => permissionMatches(pattern, rule.pattern))?.action,
-  );
-  return strictest(actions);
+  return requestDecision(rules, { type: tool, subjects: patterns.map(pattern => [pattern]) });
 }
 
-/** One denied argument denies the request; it is allowed only when each of them is. */
+/** The same for all that is known of a request. The last rule that matches decides on a subject. */
+export function requestDecision(
+  rules: readonly PermissionRule[],
+  { type, subjects, command }: ToolRequest,
+): PermissionAction | undefined {
+  const ofTool = rules.filter(rule => rule.tool === type);
+  const named = subjects.length > 0 ? subjects : ANYTHING;
+  const actions = named.map(
+    forms => ofTool.findLast(rule => matchesAny(forms, rule.pattern))?.action,
+  );
+  const onLine = command === undefined ? undefined : lineAction(ofTool, command, named.flat());
+  return strictest(onLine === undefined ? actions : [...actions, onLine]);
+}
+
+/**
+ * A rule about a pipe or a list matches none of the simple commands in it. It may hold a command
+ * back, but not let one pass: its glob would also cover whatever was appended.
+ */
+function lineAction(
+  rules: readonly PermissionRule[],
+  command: string,
+  parts: readonly string[],
+): PermissionAction | undefined {
+  const action = rules.findLast(
+    ({ pattern }) => permissionMatches(command, pattern) && !matchesAny(parts, pattern),
+  )?.action;
+  return action === 'allow' ? undefined : action;
+}
+
+export function matchesAny(texts: readonly string[], glob: string): boolean {
+  return texts.some(text => permissionMatches(text, glob));
+}
+
+/** One denied subject denies the request; it is allowed only when each of them is. */
 export function strictest(
   actions: readonly (PermissionAction | undefined)[],
 ): PermissionAction | undefined {

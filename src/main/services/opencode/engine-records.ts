@@ -24,7 +24,13 @@ const tokens = z.looseObject({
 
 export const feedMessage = z.discriminatedUnion('role', [
   z.looseObject({ ...messageHeader, role: z.literal('user') }),
-  z.looseObject({ ...messageHeader, role: z.literal('assistant'), tokens }),
+  z.looseObject({
+    ...messageHeader,
+    role: z.literal('assistant'),
+    tokens,
+    /** Requests for leave name files relative to this root. */
+    path: z.looseObject({ root: text }).optional(),
+  }),
 ]);
 
 export type EngineMessage = z.infer<typeof feedMessage>;
