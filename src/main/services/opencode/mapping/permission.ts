@@ -1,0 +1,54 @@
+/** The card that asks the user whether the agent may do something. */
+import type { PermissionPart } from '../../../../domain/message-parts.ts';
+import { ownValue } from '../../../../shared/own-value.ts';
+import { redactSecrets } from '../../secrets.ts';
+import type { EnginePermission } from '../engine-records.ts';
+import { diffHunks } from '../tool-steps/diff-hunks.ts';
+import { toolKind } from '../tool-steps/tool-kind.ts';
+import type { MappingContext } from './mapping-context.ts';
+
+/** Codes that windows word in their own language. */
+const PERMISSION_ACTIONS: Readonly<Record<string, string>> = {
+  edit: 'permission-action-edit-file',
+  bash: 'permission-action-run-command',
+  webfetch: 'permission-action-open-url',
+  external_directory: 'permission-action-outside-folder',
+  doom_loop: 'permission-action-repeat',
+};
+
+export function mapPermission(request: EnginePermission, context: MappingContext): PermissionPart {
+  const { id, type, title, metadata } = request;
+  const connector = context.connectorTool?.(type);
+  const pattern = [request.pattern ?? ''].flat().join(', ');
+  const touchesAll = pattern === '' || pattern === '*';
+  const label = connector && touchesAll ? connector.operation : pattern || title;
+  const diff = textIn(metadata.diff);
+  const detail = textIn(metadata.command) || (diff && diffHunks(diff)) || textIn(metadata.url);
+  return {
+    type: 'permission',
+    id,
+    action: ownValue(PERMISSION_ACTIONS, type) ?? redactSecrets(connector?.name ?? title),
+    resource: redactSecrets(resourceOf(pattern, metadata, context)),
+    detail: redactSecrets(detail || label),
+    kind: connector ? 'connector' : toolKind(type),
+    outsideSandbox: false,
+    decision: null,
+    note: '',
+  };
+}
+
+function resourceOf(
+  pattern: string,
+  metadata: EnginePermission['metadata'],
+  { hostPath }: MappingContext,
+): string {
+  const named = pattern || textIn(metadata.filePath) || textIn(metadata.filepath);
+  return named
+    .split(', ')
+    .map(path => hostPath(path) ?? path)
+    .join(', ');
+}
+
+function textIn(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}

@@ -1,0 +1,131 @@
+/** All that the agent did in answer to one message, as the feed shows it. */
+import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-records.ts';
+import type { MessagePart, PlanPart } from '../../../../domain/message-parts.ts';
+import { redactSecrets } from '../../secrets.ts';
+import type { EngineAssistantMessage, EnginePart, EngineToolPart } from '../engine-records.ts';
+import { fileFromTool } from '../tool-steps/file-from-tool.ts';
+import { mapToolPart } from '../tool-steps/map-tool-part.ts';
+import type { MappingContext } from './mapping-context.ts';
+import { mapPatchFiles } from './patch-files.ts';
+import { planOfCall } from './plan.ts';
+import { type TurnCard, TurnCards } from './turn-cards.ts';
+import { turnText } from './turn-text.ts';
+import { mapUiPart } from './ui-part.ts';
+
+/** Calls that the feed tells of in another way: as the plan, or as a card with questions. */
+const HIDDEN_TOOLS: ReadonlySet<string> = new Set(['todowrite', 'todoread', 'question']);
+
+/** What is decided about a turn outside of its messages. */
+export interface TurnExtras {
+  /** The session's plan, for the last turn of a feed. */
+  readonly plan: PlanPart | null;
+  /** Reads a plan that isn't given from the calls of the turn. */
+  readonly planFromSteps?: boolean;
+  readonly permissions: readonly TurnCard[];
+  readonly status: AssistantMessage['status'];
+  readonly usage: TurnUsage | null;
+  readonly error: string | null;
+  /** Files that existed before, as paths on this computer. */
+  readonly knownFiles: ReadonlySet<string>;
+}
+
+type PartsOf = (messageId: string) => readonly EnginePart[];
+
+/** Null without messages. */
+export function mapTurn(
+  messages: readonly EngineAssistantMessage[],
+  partsOf: PartsOf,
+  context: MappingContext,
+  extras: TurnExtras,
+): AssistantMessage | null {
+  const [first] = messages;
+  const last = messages.at(-1);
+  if (!first || !last) return null;
+  const plan = extras.plan ?? (extras.planFromSteps ? planOfTurn(messages, partsOf) : null);
+  const parts = partsOfTurn(messages, partsOf, context, extras);
+  const contextTokens = contextTokensOf(messages);
+  return {
+    id: first.id,
+    role: 'assistant',
+    createdAt: first.time.created,
+    modelId: typeof last.modelID === 'string' ? last.modelID : '',
+    parts: plan ? [plan, ...parts] : parts,
+    status: extras.status,
+    usage: extras.usage,
+    error: extras.error === null ? null : redactSecrets(extras.error),
+    ...(messages.some(isSummary) && { summary: true }),
+    ...(contextTokens !== undefined && { contextTokens }),
+  };
+}
+
+/** The newest that the agent wrote. */
+function planOfTurn(messages: readonly EngineAssistantMessage[], partsOf: PartsOf) {
+  const plans = messages
+    .flatMap(message => partsOf(message.id))
+    .map(part => (part.type === 'tool' ? planOfCall(`${messages[0]?.id}:plan`, part) : null));
+  return plans.findLast(plan => plan !== null) ?? null;
+}
+
+function partsOfTurn(
+  messages: readonly EngineAssistantMessage[],
+  partsOf: PartsOf,
+  context: MappingContext,
+  { permissions, knownFiles }: TurnExtras,
+): readonly MessagePart[] {
+  const cards = new TurnCards(permissions);
+  const parts = messages.flatMap(message => {
+    const streaming = message.time.completed === undefined;
+    return partsOf(message.id).flatMap<MessagePart>(part => {
+      switch (part.type) {
+        case 'text':
+        case 'reasoning':
+          return turnText(part, streaming) ?? [];
+        case 'tool':
+          return [...partsOfCall(part, context, knownFiles), ...cards.takeOf(part.callID)];
+        case 'patch':
+          return [...mapPatchFiles(part, context, knownFiles)];
+        default:
+          return [];
+      }
+    });
+  });
+  return withoutRepeatedFiles([...parts, ...cards.takeAll()]);
+}
+
+function partsOfCall(
+  part: EngineToolPart,
+  context: MappingContext,
+  knownFiles: ReadonlySet<string>,
+): readonly MessagePart[] {
+  const card = mapUiPart(part, context);
+  if (card === 'later') return [];
+  if (card) return [card];
+  if (HIDDEN_TOOLS.has(part.tool)) return [];
+  const file = fileFromTool(part, context, knownFiles);
+  return [mapToolPart(part, context), ...(file ? [file] : [])];
+}
+
+/** A file that was written, patched and written again is one card; handing it over is another. */
+function withoutRepeatedFiles(parts: readonly MessagePart[]): readonly MessagePart[] {
+  const paths = new Set<string>();
+  return parts.filter(part => {
+    if (part.type !== 'file') return true;
+    const isNew = !paths.has(part.path);
+    paths.add(part.path);
+    return isNew || part.sent === true;
+  });
+}
+
+/** What the session holds after the turn: a message that failed or only began has counted nothing. */
+function contextTokensOf(messages: readonly EngineAssistantMessage[]): number | undefined {
+  const counted = messages.findLast(
+    ({ tokens }) => tokens.input + tokens.output + tokens.cache.read > 0,
+  );
+  if (!counted) return undefined;
+  const { input, output, reasoning, cache } = counted.tokens;
+  return isSummary(counted) ? output : input + cache.read + cache.write + output + reasoning;
+}
+
+function isSummary(message: EngineAssistantMessage): boolean {
+  return message.summary === true;
+}
