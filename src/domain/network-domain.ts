@@ -7,10 +7,7 @@ const DOMAIN_MAX = 253;
 export function networkDomain(text: string): string | null {
   const domain = text.trim().toLowerCase().replace(/\.$/, '');
   const host = domain.replace(/^\*\./, '');
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are among what is refused.
-  if (host === '' || domain.length > DOMAIN_MAX || /[/?#\\@*%\s\u0000-\u001f\u007f]/.test(host)) {
-    return null;
-  }
-  const address = host.split(':').length > 2 && !host.includes('[') ? `[${host}]` : host;
+  if (host === '' || text.length > DOMAIN_MAX || /[/?#\\@*%\s\p{Cc}]/u.test(host)) return null;
+  const address = host.split(':').length > 2 && !host.startsWith('[') ? `[${host}]` : host;
   return URL.parse(`http://${address}`)?.hostname ? domain : null;
 }
