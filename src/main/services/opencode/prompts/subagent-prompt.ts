@@ -1,1 +1,3 @@
-export const SUBAGENT_PROMPT = 'Ты — агент-помощник Tarn Verdal.';
+/** Follows the text for every agent where the agent works for another one. */
+export const SUBAGENT_PROMPT =
+  'Ты — агент-помощник (субагент) Tarn Verdal: выполни ту часть задачи, которую поручил тебе основной агент, и верни ему краткий итог; с пользователем ты не общаешься.';
