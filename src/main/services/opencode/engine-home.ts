@@ -2,7 +2,13 @@
  * Where an engine without a sandbox keeps its own files: in the profile, apart from those of the
  * user's other engines.
  */
-import { join } from 'node:path';
+import { lstat, mkdir } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join, posix, resolve, win32 } from 'node:path';
+import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
+import { tolerateMissing } from '../../../shared/node/file-errors.ts';
+import { SerialQueue } from '../../../shared/serial-queue.ts';
+import { holdsHistory, migrateHistory } from './history-migration.ts';
 
 export interface EngineHome {
   readonly configHome: string;
@@ -12,14 +18,20 @@ export interface EngineHome {
   readonly stateHome: string;
 }
 
-const ENGINE = 'opencode';
-
 export interface EngineHomeOptions {
   readonly log?: (line: string) => void;
-  /** Where the user's other engines keep their data. */
+  /** The home of the user, whose own engine may have a history. */
   readonly hostHome?: string;
   readonly env?: Readonly<Record<string, string | undefined>>;
 }
+
+/** The engine's name for its folder in each of its homes. */
+const ENGINE = 'opencode';
+/** Marks a data home that has taken over the earlier history, or found none. */
+const MIGRATED = '.migrated-from-shared';
+const WINDOWS_PATH = /\\|^[A-Za-z]:/;
+
+const migrations = new SerialQueue();
 
 export function engineHome(profileFolder: string): EngineHome {
   const configHome = join(profileFolder, 'runtime-config');
@@ -33,11 +45,34 @@ export function engineHome(profileFolder: string): EngineHome {
   };
 }
 
-export async function prepareEngineHome(
-  _home: EngineHome,
-  _options: EngineHomeOptions = {},
+/** Creates the folders. The first time, the history of the user's own engine is copied into them. */
+export function prepareEngineHome(
+  home: EngineHome,
+  options: EngineHomeOptions = {},
 ): Promise<void> {
-  throw new Error('engine-home-not-built');
+  return migrations.run(resolve(home.dataHome), () => prepare(home, options));
+}
+
+async function prepare(
+  { configDir, cacheHome, stateHome, dataHome }: EngineHome,
+  { log, hostHome = homedir(), env = process.env }: EngineHomeOptions,
+): Promise<void> {
+  await Promise.all([configDir, cacheHome, stateHome, dataHome].map(createFolder));
+  const data = join(dataHome, ENGINE);
+  const marker = join(dataHome, MIGRATED);
+  if (await isTaken(marker)) return createFolder(data);
+  const shared = join(env.XDG_DATA_HOME?.trim() || join(hostHome, '.local', 'share'), ENGINE);
+  if (!(await isTaken(data)) && holdsHistory(shared)) await migrateHistory(shared, data, log);
+  await createFolder(data);
+  await writeFileAtomic(marker, `${new Date().toISOString()}\n`);
+}
+
+async function createFolder(path: string): Promise<void> {
+  await mkdir(path, { recursive: true });
+}
+
+async function isTaken(path: string): Promise<boolean> {
+  return (await lstat(path).catch(tolerateMissing)) !== null;
 }
 
 export function engineHomeEnv(home: EngineHome): Readonly<Record<string, string>> {
@@ -50,7 +85,8 @@ export function engineHomeEnv(home: EngineHome): Readonly<Record<string, string>
   };
 }
 
-/** Names a folder beside the engine's program that never exists: no managed configuration is read. */
-export function managedConfigEnv(_program: string): Readonly<Record<string, string>> {
-  throw new Error('engine-home-not-built');
+/** Points the engine at a folder that never exists: nobody else's configuration reaches it. */
+export function managedConfigEnv(program: string): Readonly<Record<string, string>> {
+  const { dirname, join } = WINDOWS_PATH.test(program) ? win32 : posix;
+  return { OPENCODE_TEST_MANAGED_CONFIG_DIR: join(dirname(program), 'no-managed-config') };
 }
