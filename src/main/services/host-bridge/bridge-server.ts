@@ -16,6 +16,7 @@ const MAX_BODY_BYTES = 1_048_576;
 const BEARER = /^bearer\s+(\S+)$/i;
 
 const UNAUTHORIZED = new BridgeRefusal(401, -32001, 'Unauthorized');
+const INTERNAL_ERROR = new BridgeRefusal(500, -32603, 'Internal error');
 
 export class HostBridge implements HostBridgeHandle {
   readonly url: string;
@@ -98,11 +99,10 @@ export class HostBridge implements HostBridgeHandle {
   }
 
   #fail(request: IncomingMessage, response: ServerResponse, error: unknown): void {
-    const refused = error instanceof BridgeRefusal;
-    if (!refused) this.#log(`host-bridge: request failed: ${messageOf(error)}`);
+    const refusal = error instanceof BridgeRefusal ? error : INTERNAL_ERROR;
+    if (refusal !== error) this.#log(`host-bridge: request failed: ${messageOf(error)}`);
     if (response.headersSent) response.end();
-    else
-      answerRefusal(response, refused ? error : new BridgeRefusal(500, -32603, 'Internal error'));
+    else answerRefusal(response, refusal);
     // A connection closed in the midst of an upload would take the answer with it.
     request.resume();
   }

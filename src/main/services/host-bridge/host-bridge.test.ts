@@ -52,32 +52,21 @@ test('refuses in the form of the protocol what it does not serve', async () => {
   const bearer = { authorization: `bearer ${issue()}` };
   const theirs = { ...bearer, 'mcp-session-id': sessionIdOf(await connect('another chat')) };
   const lost = { ...bearer, 'mcp-session-id': 'lost' };
-  const body = JSON.stringify(PING);
+  const twice = { authorization: `Bearer ${issue()} ${issue()}` };
+  const post = { method: 'POST', body: JSON.stringify(PING) };
   const cases = [
     ['/mcp', {}, 401, -32001, 'Unauthorized'],
     ['/mcp', { headers: { authorization: `Bearer ${issue()}x` } }, 401, -32001, 'Unauthorized'],
-    [
-      '/mcp',
-      { headers: { authorization: `Bearer ${issue()} ${issue()}` } },
-      401,
-      -32001,
-      'Unauthorized',
-    ],
+    ['/mcp', { headers: twice }, 401, -32001, 'Unauthorized'],
     ['/mcp/', { headers: bearer }, 404, -32601, 'Not found'],
     ['/mcp?a=b', { headers: bearer }, 400, -32000, 'Bad request: missing session'],
     ['/mcp', { headers: lost }, 404, -32000, 'Session not found'],
     ['/mcp', { headers: theirs }, 403, -32003, 'Forbidden'],
     ['/mcp', { method: 'DELETE', headers: theirs }, 403, -32003, 'Forbidden'],
     ['/mcp', { method: 'PUT', headers: bearer }, 405, -32000, 'Method not allowed'],
-    [
-      '/mcp',
-      { method: 'POST', headers: bearer, body },
-      400,
-      -32000,
-      'Bad request: missing session',
-    ],
-    ['/mcp', { method: 'POST', headers: lost, body }, 404, -32000, 'Session not found'],
-    ['/mcp', { method: 'POST', headers: bearer, body: '{' }, 400, -32700, 'Parse error'],
+    ['/mcp', { ...post, headers: bearer }, 400, -32000, 'Bad request: missing session'],
+    ['/mcp', { ...post, headers: lost }, 404, -32000, 'Session not found'],
+    ['/mcp', { ...post, headers: bearer, body: '{' }, 400, -32700, 'Parse error'],
   ] as const;
   for (const [path, init, status, code, message] of cases) {
     const answer = await ask(path, init);

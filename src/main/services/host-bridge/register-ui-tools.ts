@@ -1,6 +1,6 @@
 /**
- * The tools with which the agent puts cards into its chat. Here they only check what they are given:
- * the card is made from the engine's record of the finished call.
+ * The tools with which the agent puts cards into its chat. Here their input is only checked, against
+ * the whole schema: the card is made later, from the engine's record of the finished call.
  */
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
