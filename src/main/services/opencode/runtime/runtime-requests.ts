@@ -1,0 +1,52 @@
+/** Requests that go to the engine directly: what they ask must not depend on the engine's client. */
+import type { EngineRuntime } from './engine-runtime.ts';
+
+export type RuntimeAddress = Pick<EngineRuntime, 'baseUrl' | 'authorization'>;
+
+/** A GET, or a POST of the body. Fails when no answer has come within the time limit. */
+export function requestRuntime(
+  { baseUrl, authorization }: RuntimeAddress,
+  route: string,
+  directory: string,
+  timeoutMs: number,
+  post?: { readonly body: unknown },
+): Promise<Response> {
+  return fetch(`${baseUrl}${route}?directory=${encodeURIComponent(directory)}`, {
+    signal: AbortSignal.timeout(timeoutMs),
+    headers: {
+      Authorization: authorization,
+      ...(post && { 'Content-Type': 'application/json' }),
+    },
+    ...(post && { method: 'POST', body: JSON.stringify(post.body) }),
+  });
+}
+
+/** What the engine waits for in the directory, unchecked; null when it doesn't tell. */
+export async function listRuntimeRequests(
+  runtime: RuntimeAddress,
+  kind: 'question' | 'permission',
+  directory: string,
+  timeoutMs: number,
+): Promise<unknown> {
+  const response = await requestRuntime(runtime, `/${kind}`, directory, timeoutMs);
+  if (response.ok) return response.json();
+  await response.body?.cancel();
+  return null;
+}
+
+/** Whether the engine took the reply; never fails. */
+export async function replyToRuntime(
+  runtime: RuntimeAddress,
+  route: string,
+  directory: string,
+  body: unknown,
+  timeoutMs: number,
+): Promise<boolean> {
+  try {
+    const response = await requestRuntime(runtime, route, directory, timeoutMs, { body });
+    await response.body?.cancel();
+    return response.ok;
+  } catch {
+    return false;
+  }
+}
