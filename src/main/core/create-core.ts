@@ -83,12 +83,13 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       { name: 'catalog', close: () => catalog.dispose() },
       { name: 'balance', close: () => balance.stop() },
     );
-    const sandbox = createSandbox({ platform, settings, auth: account.auth, userData });
-    closeSteps.push({ name: 'sandbox', close: () => sandbox.sandbox.stop() });
+    const { auth } = account;
+    const { sandbox, fixFirewall } = createSandbox({ platform, settings, auth, userData });
+    closeSteps.push({ name: 'sandbox', close: () => sandbox.stop() });
     const hostServices = createHostServices({
       platform,
       settings,
-      auth: account.auth,
+      auth,
       key: account.key,
       // Neither exists yet.
       agent: () => undefined,
@@ -112,8 +113,8 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
     });
     const accountEvents = followAccountEvents({
       ...accountData,
-      ...sandbox,
-      auth: account.auth,
+      auth,
+      sandbox,
       send: event => platform.emit(event),
       closing: isClosing,
     });
@@ -131,7 +132,8 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       account,
       catalog,
       balance,
-      ...sandbox,
+      sandbox,
+      fixFirewall,
       hostServices,
       grants,
       attachmentRegistry,

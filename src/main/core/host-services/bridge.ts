@@ -14,7 +14,6 @@ export function createBridge(
   connectors: () => ConnectorGateway | undefined,
 ): OnDemandService<HostBridgeHandle> {
   return new OnDemandService(async () => {
-    // Loaded only now: the protocol's library would hold up the first window.
     const { startHostBridge } = await import('../../services/host-bridge/host-bridge.ts');
     const { registerUiTools } = await import('../../services/host-bridge/register-ui-tools.ts');
     const bridge = await startHostBridge({

@@ -10,6 +10,7 @@ import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
 import { SANDBOX_KEY_PREFIX } from '../../../shared/build-settings.ts';
 import { logFlushed, setLogConsole, setLogFile } from '../../services/log.ts';
 import { createSandbox } from '../sandbox/create-sandbox.ts';
+import type { LiveSettings } from '../settings/settings-service.ts';
 import { runCloseSteps } from '../shutdown.ts';
 import { createHostServices } from './create-host-services.ts';
 
@@ -76,13 +77,32 @@ test('an engine reaches the models with its own token, until that is taken back'
   expect(await statuses()).toEqual([401, 407, 401]);
 }, 60_000);
 
+test('a live environment follows the domains that the settings allow', async () => {
+  const { services, settings } = hostOf('https://router.test', '');
+  await services.ensureServices(DEFAULT_TASK_SETTINGS);
+  const proxy = services.egress();
+  if (!proxy) throw new Error('the proxy does not run');
+  const network = { mode: 'allowlist', allowlist: [] } as const;
+  proxy.register('token', { ...DEFAULT_TASK_SETTINGS, network });
+  const status = () =>
+    statusOf(`http://127.0.0.1:${proxy.port}`, {
+      path: 'http://127.0.0.1/',
+      'proxy-authorization': 'Bearer token',
+    });
+  expect(await status()).toBe(403);
+  settings.doc.domainAllowlist = ['127.0.0.1'];
+  services.repolicy();
+  expect(await status()).not.toBe(403);
+});
+
 /** The services of a computer whose user is signed in to the router. */
 function hostOf(routerUrl: string, key: string) {
   const applicationFolder = process.cwd();
   const { platform, folder } = testPlatform({ appPath: applicationFolder });
   const logFile = join(folder, 'log');
   setLogFile(logFile);
-  const settings = { doc: {}, language: () => 'en' as const };
+  const doc: LiveSettings = {};
+  const settings = { doc, language: () => 'en' as const };
   const auth = { routerUrl: () => routerUrl };
   const services = createHostServices({
     platform,
@@ -95,6 +115,7 @@ function hostOf(routerUrl: string, key: string) {
   onTestFinished(() => runCloseSteps(services.closers()));
   return {
     services,
+    settings,
     sandbox: createSandbox({ platform, settings, auth, userData: folder }).sandbox,
     async startsOf(...names: readonly string[]) {
       await logFlushed();

@@ -1,6 +1,9 @@
 import { singleFlight } from '../../../shared/single-flight.ts';
 
-/** A service that starts when it is first needed, once for all who need it, and runs to the end. */
+/**
+ * A service that starts when it is first needed, once for all who need it, and runs to the end. Its
+ * code should be loaded no sooner: it would hold up the first window.
+ */
 export class OnDemandService<Handle extends { close(): Promise<void> }> {
   /** A start that failed is tried again by the next call. */
   readonly ensure: () => Promise<void>;

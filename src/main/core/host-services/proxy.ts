@@ -2,10 +2,9 @@ import type { TaskSettings } from '../../../domain/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../../shared/build-settings.ts';
 import { EgressPolicies } from '../../services/egress-proxy/egress-policies.ts';
 import type { EgressPolicy } from '../../services/egress-proxy/egress-policy.ts';
-import {
-  type EgressLogEntry,
-  type EgressProxyHandle,
-  startEgressProxy,
+import type {
+  EgressLogEntry,
+  EgressProxyHandle,
 } from '../../services/egress-proxy/egress-proxy.ts';
 import { log } from '../../services/log.ts';
 import { forgetSecret, rememberSecret } from '../../services/secrets.ts';
@@ -28,6 +27,7 @@ export class EgressWiring {
   constructor(services: ProxyServices) {
     this.#services = services;
     this.service = new OnDemandService(async () => {
+      const { startEgressProxy } = await import('../../services/egress-proxy/egress-proxy.ts');
       const { policyFor } = this.#policies;
       const proxy = await startEgressProxy({ host: LOOPBACK, policyFor, onLog: logDecision });
       log(`egress proxy on ${LOOPBACK}:${proxy.port}`);

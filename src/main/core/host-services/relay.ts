@@ -1,7 +1,7 @@
 import type { RelayUsage } from '../../../domain/chat-records.ts';
 import { log } from '../../services/log.ts';
 import type { RelayRetry } from '../../services/router-relay/relayed-request.ts';
-import { type RelayHandle, startRouterRelay } from '../../services/router-relay/router-relay.ts';
+import type { RelayHandle } from '../../services/router-relay/router-relay.ts';
 import { LOOPBACK } from './host-services.ts';
 import { OnDemandService } from './on-demand-service.ts';
 
@@ -23,6 +23,7 @@ export interface RelayServices {
 export function createRelay(services: RelayServices): OnDemandService<RelayHandle> {
   const { auth, agent, trace } = services;
   return new OnDemandService(async () => {
+    const { startRouterRelay } = await import('../../services/router-relay/router-relay.ts');
     const relay = await startRouterRelay({
       host: LOOPBACK,
       target() {

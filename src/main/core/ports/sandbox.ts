@@ -3,10 +3,8 @@ import { delimiter } from 'node:path';
 import type { PickedFiles } from '../../../domain/port-contract.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { log } from '../../services/log.ts';
-import { engineHome } from '../../services/opencode/engine-home.ts';
 import { testSwitch } from '../gates/test-switches.ts';
 import type { PortContext } from '../port-context.ts';
-import { reinstallHarness } from '../sandbox/reinstall-harness.ts';
 
 const IMAGES = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
 
@@ -24,22 +22,22 @@ type SandboxServices = Pick<
 
 export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox'> {
   const { platform, sandbox, hostServices, gates, grants, attachmentRegistry, userData } = services;
-  const home = engineHome(userData);
   return {
     'sandbox.state': async () => sandbox.current(),
     'sandbox.hostPermissions': async () => sandbox.hostPermissions(),
     'sandbox.confirmHostAccess': operation => gates.confirmHostAccess(operation),
 
-    'sandbox.reinstallHarness': () =>
-      reinstallHarness({
+    async 'sandbox.reinstallHarness'() {
+      const { reinstallHarness } = await import('../sandbox/reinstall-harness.ts');
+      await reinstallHarness({
         // No agent can be at work yet.
         busy: () => false,
         stop: () => sandbox.stop(),
         verify: () => hostServices.reverifyBinary(),
         profile: userData,
-        folders: [home.configHome, home.cacheHome],
         log,
-      }),
+      });
+    },
     'sandbox.recreate': () => sandbox.recreate(),
     'sandbox.restart': () => sandbox.stop(),
     'sandbox.fixFirewall': () => services.fixFirewall(),

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
@@ -36,8 +36,9 @@ test.each<[string, string, (profile: string) => Partial<HarnessReinstall>]>([
     'the way there leads elsewhere',
     'harness-folder-unsafe',
     profile => {
-      symlinkSync(join(profile, 'engine'), join(profile, 'link'));
-      return { folders: [join(profile, 'link/cache')] };
+      renameSync(join(profile, 'engine'), join(profile, 'elsewhere'));
+      symlinkSync('elsewhere', join(profile, 'engine'));
+      return {};
     },
   ],
 ])('nothing is removed when %s', async (_, code, changes) => {
@@ -58,7 +59,6 @@ function profileOfEngine() {
     async stop() {},
     verify: async () => 'verified',
     profile,
-    folders: [join(profile, 'runtime-config'), join(profile, 'engine/cache')],
     log() {},
   };
   return { profile, harness };

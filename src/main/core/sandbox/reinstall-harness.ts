@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import { relative, sep } from 'node:path';
 import { VerdalError } from '../../../domain/port-errors.ts';
 import { plainDirectory, UnsafeDirectoryError } from '../../services/files/plain-directory.ts';
+import { engineHome } from '../../services/opencode/engine-home.ts';
 import type { HostServices } from '../host-services/host-services.ts';
 
 export interface HarnessReinstall {
@@ -10,14 +11,13 @@ export interface HarnessReinstall {
   /** Stops the engine and its environment. */
   readonly stop: () => Promise<void>;
   readonly verify: HostServices['reverifyBinary'];
+  /** The profile's folder. */
   readonly profile: string;
-  /** Those in the profile that the engine fills by itself. */
-  readonly folders: readonly string[];
   readonly log: (line: string) => void;
 }
 
 export async function reinstallHarness(harness: HarnessReinstall): Promise<void> {
-  const { stop, verify, log } = harness;
+  const { stop, verify, profile, log } = harness;
   // A task may start during each of the waits, and would lose its files.
   assertIdle();
   await stop();
@@ -26,7 +26,9 @@ export async function reinstallHarness(harness: HarnessReinstall): Promise<void>
   if (checksum === null) throw new VerdalError('harness-binary-missing');
   if (checksum === 'mismatch') throw new VerdalError('harness-binary-mismatch');
   assertIdle();
-  for (const folder of harness.folders) await removeFolder(harness.profile, folder, log);
+  // What the engine fills by itself; the user's sessions stay.
+  const { configHome, cacheHome } = engineHome(profile);
+  for (const folder of [configHome, cacheHome]) await removeFolder(profile, folder, log);
   log(`harness: reinstalled (binary ${checksum})`);
 
   function assertIdle(): void {
