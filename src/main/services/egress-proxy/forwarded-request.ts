@@ -32,11 +32,22 @@ export function forwardHttp({ request, response, url, upstream, closed }: Forwar
       connection: 'keep-alive',
     },
   });
-  const cut = () => {
+  /** What may still come of the request is of no interest, nor is the rest of its body. */
+  const letGo = () => {
     deadlines.stop();
+    asked.off('error', fail).on('error', () => {});
+    request.unpipe(asked).resume();
+  };
+  const cut = () => {
+    letGo();
     upstream.destroy();
-    asked.destroy();
     response.destroy();
+  };
+  const fail = () => {
+    letGo();
+    upstream.destroy();
+    if (response.headersSent) response.destroy();
+    else jsonReply(request, response, upstreamFailed('request'));
   };
   const deadlines = new Deadlines(HTTP_IDLE_TIMEOUT_MS, HTTP_OVERALL_TIMEOUT_MS, cut);
   let bytes = 0;
@@ -45,41 +56,35 @@ export function forwardHttp({ request, response, url, upstream, closed }: Forwar
     bytes += chunk.length;
     if (bytes > HTTP_FORWARD_MAX_BYTES) cut();
   };
-  /** An answer may come before the whole body was sent; nobody reads the rest any longer. */
-  const dropBody = () => request.unpipe(asked).resume();
-  const fail = () => {
-    deadlines.stop();
-    upstream.destroy();
-    dropBody();
-    if (response.headersSent) response.destroy();
-    else jsonReply(request, response, upstreamFailed('request'));
-  };
 
   closed.addEventListener('abort', () => {
-    deadlines.stop();
+    letGo();
     asked.destroy();
   });
   request.on('data', count).on('error', () => asked.destroy());
   request.pipe(asked);
-  asked.on('error', fail).on('response', answer => {
-    try {
-      response.writeHead(
-        answer.statusCode || 502,
-        answer.statusMessage ?? '',
-        stripHopByHop(answer.headers),
-      );
-    } catch {
-      // The server sent what may not be sent on.
-      fail();
-      return;
-    }
-    answer.on('data', count).on('error', cut);
-    answer.once('end', () => {
-      deadlines.stop();
-      dropBody();
-      asked.off('error', fail).on('error', () => {});
-      endThenDestroy(upstream);
+  // Nobody was told that another protocol may follow.
+  asked
+    .on('error', fail)
+    .on('upgrade', fail)
+    .on('response', answer => {
+      try {
+        response.writeHead(
+          answer.statusCode || 502,
+          answer.statusMessage ?? '',
+          stripHopByHop(answer.headers),
+        );
+      } catch {
+        // The server sent what may not be sent on, and the answer has kept it.
+        response.statusMessage = '';
+        fail();
+        return;
+      }
+      answer.on('data', count).on('error', cut);
+      answer.once('end', () => {
+        letGo();
+        endThenDestroy(upstream);
+      });
+      answer.pipe(response);
     });
-    answer.pipe(response);
-  });
 }

@@ -36,17 +36,16 @@ export function pipeTunnel(tunnel: Tunnel): void {
 function pipeAfterHello({ client, upstream, head, acceptServerName }: Tunnel, cut: () => void) {
   const held: Buffer[] = [];
   let size = 0;
-  let atLeast = 1;
+  let scan: ClientHelloScan = { kind: 'need-more', atLeast: 1 };
   const hold = (chunk: Buffer) => {
     held.push(chunk);
     size += chunk.length;
-    if (size < atLeast) return;
+    if (scan.kind === 'need-more' && size < scan.atLeast) return;
     const bytes = Buffer.concat(held);
-    const scan = scanClientHello(bytes);
-    if (scan.kind === 'need-more') {
-      atLeast = scan.atLeast;
-    } else if (mayPass(scan, acceptServerName)) {
-      client.off('data', hold).off('end', end);
+    scan = scanClientHello(bytes);
+    if (scan.kind === 'need-more') return;
+    client.off('data', hold).off('end', end);
+    if (mayPass(scan, acceptServerName)) {
       upstream.write(bytes);
       client.pipe(upstream);
     } else {
@@ -56,6 +55,8 @@ function pipeAfterHello({ client, upstream, head, acceptServerName }: Tunnel, cu
   const end = () => (size > 0 ? cut() : upstream.end());
   client.on('data', hold).once('end', end);
   if (head.length > 0) hold(head);
+  // The client may have said everything while the connection was being made.
+  if (client.readableEnded && scan.kind === 'need-more') end();
 }
 
 function mayPass(
