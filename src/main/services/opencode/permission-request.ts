@@ -19,12 +19,26 @@ interface RequestedFile {
   readonly absolute: string;
 }
 
-/** The worktree is the `path.root` of the message that the request belongs to. */
-export function toolRequest(request: EnginePermission, worktree: string | undefined): ToolRequest {
+export interface RequestPlace {
+  /** The `path.root` of the message that the request belongs to. */
+  readonly worktree: string | undefined;
+  /** The user's rules also name files as this computer does; null for what it can't see. */
+  readonly hostPath: (path: string) => string | null;
+}
+
+export function toolRequest(
+  request: EnginePermission,
+  { worktree, hostPath }: RequestPlace,
+): ToolRequest {
   const { type } = request;
   if (isAboutFiles(type)) {
     const files = requestedFiles(request, worktree);
-    return { type, subjects: files.map(({ relative, absolute }) => [relative, absolute]) };
+    const subjects = files.map(({ relative, absolute }) => [
+      relative,
+      absolute,
+      hostPath(absolute) ?? absolute,
+    ]);
+    return { type, subjects };
   }
   const { command } = details.parse(request.metadata);
   const subjects = patternsOf(request).map(pattern => [pattern]);
@@ -33,7 +47,7 @@ export function toolRequest(request: EnginePermission, worktree: string | undefi
     : { type, subjects };
 }
 
-/** The request as its card shows it. */
+/** For the card, which shows each file as this computer sees it. */
 export function withAbsolutePaths(
   request: EnginePermission,
   worktree: string | undefined,
