@@ -5,7 +5,7 @@ import { ROUTER_KEY_REFERENCE } from './substitution.ts';
 
 export const PROVIDER_ID = 'tarn';
 export const PROVIDER_NPM = '@ai-sdk/openai-compatible';
-export const TARN_PROVIDER_TIMEOUT_MS = 15 * 60_000;
+const TARN_PROVIDER_TIMEOUT_MS = 15 * 60_000;
 
 /** The engine would otherwise end an answer after five minutes of silence, and models think longer. */
 export const PROVIDER_TIMEOUTS = {

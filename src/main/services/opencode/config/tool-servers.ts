@@ -15,7 +15,7 @@ import type {
 import { isHttpUrl } from './http-url.ts';
 
 /** An action outside the sandbox waits ten minutes for the user, and then has a minute to happen. */
-export const HOST_MCP_TIMEOUT_MS = 11 * 60_000;
+const HOST_MCP_TIMEOUT_MS = 11 * 60_000;
 const BROKERED_CONNECTOR_TIMEOUT_MS = 3 * 60_000;
 const DIRECT_CONNECTOR_TIMEOUT_MS = 15_000;
 
