@@ -3,7 +3,7 @@ import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-record
 import type { MessagePart, PlanPart } from '../../../../domain/message-parts.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { EngineAssistantMessage, EnginePart, EngineToolPart } from '../engine-records.ts';
-import { fileFromTool } from '../tool-steps/file-from-tool.ts';
+import { filesFromTool } from '../tool-steps/files-from-tool.ts';
 import { mapToolPart } from '../tool-steps/map-tool-part.ts';
 import type { MappingContext } from './mapping-context.ts';
 import { mapPatchFiles } from './patch-files.ts';
@@ -101,8 +101,7 @@ function partsOfCall(
   if (card === 'later') return [];
   if (card) return [card];
   if (HIDDEN_TOOLS.has(part.tool)) return [];
-  const file = fileFromTool(part, context, knownFiles);
-  return [mapToolPart(part, context), ...(file ? [file] : [])];
+  return [mapToolPart(part, context), ...filesFromTool(part, context, knownFiles)];
 }
 
 /** A file that was written, patched and written again is one card; handing it over is another. */

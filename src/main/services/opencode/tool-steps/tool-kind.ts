@@ -1,5 +1,5 @@
 /** What kind of step a tool of the engine takes, judged by its name alone. */
-import type { ToolKind } from '../../../../domain/message-parts.ts';
+import type { ToolKind, ToolOperation } from '../../../../domain/message-parts.ts';
 
 /** The first pattern that fits decides. */
 const KINDS: readonly (readonly [RegExp, ToolKind])[] = [
@@ -13,7 +13,27 @@ const KINDS: readonly (readonly [RegExp, ToolKind])[] = [
   [/^(?:host_|computer|click)|^(?:type|key)$|screenshot|accessibility|window_/, 'computer'],
 ];
 
+/** Steps that do something else than others of their kind. */
+const OPERATIONS: readonly (readonly [RegExp, ToolOperation])[] = [
+  [/^(?:grep|websearch)$/, 'search'],
+  [/^host_(?:terminal|server)_/, 'shell'],
+  [/^(?:glob|list|ls)$/, 'list'],
+  [/^(?:docs_)?(?:docx|xlsx|pptx|pdf)_(?:read|extract_text|info|list_sheets|list_slides)$/, 'read'],
+  [/^(?:docs_)?(?:docx|xlsx|pptx|pdf)_(?:write|create|edit|update|append|replace)$/, 'write'],
+];
+
 export function toolKind(tool: string): ToolKind {
+  return firstFit(KINDS, tool) ?? 'connector';
+}
+
+export function operationForTool(tool: string, kind: ToolKind): ToolOperation {
+  return firstFit(OPERATIONS, tool) ?? kind;
+}
+
+function firstFit<Meaning>(
+  meanings: readonly (readonly [RegExp, Meaning])[],
+  tool: string,
+): Meaning | undefined {
   const name = tool.toLowerCase();
-  return KINDS.find(([pattern]) => pattern.test(name))?.[1] ?? 'connector';
+  return meanings.find(([pattern]) => pattern.test(name))?.[1];
 }
