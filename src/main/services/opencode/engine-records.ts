@@ -127,7 +127,7 @@ export const permissionRequest = z
     callID: text.optional(),
     tool: z.looseObject({ messageID: text.optional(), callID: text.optional() }).optional(),
     title: text.optional(),
-    metadata: z.record(text, z.unknown()).optional(),
+    metadata: z.record(text, z.unknown()).catch({}),
   })
   .transform(request => ({
     id: request.id,
@@ -137,7 +137,7 @@ export const permissionRequest = z
     messageID: request.tool?.messageID ?? request.messageID ?? '',
     callID: request.tool?.callID ?? request.callID,
     title: request.title ?? request.permission ?? request.type ?? '',
-    metadata: request.metadata ?? {},
+    metadata: request.metadata,
     time: { created: Date.now() },
   }));
 
