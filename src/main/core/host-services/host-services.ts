@@ -4,9 +4,15 @@
  * them.
  */
 import type { TaskSettings } from '../../../domain/task-settings.ts';
-import type { ServiceRoute } from '../../services/sandbox/sandbox-driver.ts';
+import type {
+  BridgeEndpoint,
+  EgressEndpoint,
+  RelayEndpoint,
+} from '../../services/sandbox/host-endpoints.ts';
 import type { CloseStep } from '../shutdown.ts';
 import type { BinaryCheck } from './binary-check.ts';
+
+export type { BridgeEndpoint, EgressEndpoint, RelayEndpoint };
 
 /** Nobody but this computer reaches them. */
 export const LOOPBACK = '127.0.0.1';
@@ -22,24 +28,4 @@ export interface HostServices extends BinaryCheck {
   repolicy(): void;
   /** The order in which to close them. */
   closers(): readonly CloseStep[];
-}
-
-export interface RelayEndpoint extends ServiceRoute {
-  /** A token for one environment, which its engine sends behind the prefix of sandbox keys. */
-  issue(): string;
-  revoke(token: string): void;
-}
-
-export interface EgressEndpoint extends ServiceRoute {
-  /** Lets out what the task's settings allow, for whoever presents the token. */
-  register(token: string, settings: TaskSettings): void;
-  /** Cuts what is still open with the token. */
-  unregister(token: string): void;
-}
-
-export interface BridgeEndpoint extends ServiceRoute {
-  /** Without a path. */
-  readonly url: string;
-  issueSessionToken(sessionKey: string): string;
-  revokeSessionToken(sessionKey: string): void;
 }
