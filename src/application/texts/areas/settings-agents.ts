@@ -19,7 +19,10 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   },
   'settings.agents.readOnly': { ru: 'только чтение', en: 'read-only' },
   'settings.agents.name': { ru: 'Название', en: 'Name' },
-  'settings.agents.namePlaceholder': { ru: 'Например, Редактор договоров', en: 'E.g. Contract editor' },
+  'settings.agents.namePlaceholder': {
+    ru: 'Например, Редактор договоров',
+    en: 'E.g. Contract editor',
+  },
   'settings.agents.useTitle': { ru: 'Что он делает', en: 'Where it works' },
   'settings.agents.description': { ru: 'Когда его звать', en: 'When to call it' },
   'settings.agents.descriptionHint': {
@@ -37,9 +40,15 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   },
   'settings.agents.model': { ru: 'Модель', en: 'Model' },
   'settings.agents.taskModel': { ru: 'Модель задачи', en: "The task's model" },
-  'settings.agents.effort': { ru: 'Рассуждение, когда он решает за вас', en: 'Reasoning when it decides for you' },
+  'settings.agents.effort': {
+    ru: 'Рассуждение, когда он решает за вас',
+    en: 'Reasoning when it decides for you',
+  },
   'settings.agents.effortTask': { ru: 'Как в задаче', en: 'Same as the task' },
-  'settings.agents.canEdit': { ru: 'Может менять файлы и выполнять команды', en: 'May change files and run commands' },
+  'settings.agents.canEdit': {
+    ru: 'Может менять файлы и выполнять команды',
+    en: 'May change files and run commands',
+  },
   'settings.agents.canEditHint': {
     ru: 'Если выключить, агент будет только читать, искать и отвечать, как в режиме «План».',
     en: 'Off: the agent only reads, searches and answers, as in plan mode.',
@@ -64,7 +73,10 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     ru: 'Основной агент поручает ему подходящую часть работы',
     en: 'The main agent hands it the fitting part of the work',
   },
-  'settings.agents.useHint.both': { ru: 'Ведёт задачи и помогает основному агенту', en: 'Leads tasks and helps the main agent' },
+  'settings.agents.useHint.both': {
+    ru: 'Ведёт задачи и помогает основному агенту',
+    en: 'Leads tasks and helps the main agent',
+  },
   'settings.code.hint': {
     ru: 'Как агент работает с кодом и что делает без вопросов в новых чатах. В самом чате это меняется кнопкой «Настройки агента».',
     en: 'How the agent works with code and what it does without asking — in new chats. A chat changes them in its agent settings.',
@@ -76,12 +88,18 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   },
   'settings.code.cacheEmpty': { ru: 'Пока ничего не скачано.', en: 'Nothing downloaded yet.' },
   'settings.code.clear': { ru: 'Очистить', en: 'Clear' },
-  'settings.code.cleared': { ru: 'Скачанные языковые серверы удалены.', en: 'Downloaded language servers removed.' },
+  'settings.code.cleared': {
+    ru: 'Скачанные языковые серверы удалены.',
+    en: 'Downloaded language servers removed.',
+  },
   'settings.code.busy': {
     ru: 'Очистите, когда агент не работает.',
     en: 'Clear once the agent is not working.',
   },
-  'settings.code.allowed': { ru: 'Скачивать без вопросов: {list}', en: 'Allowed to download without asking: {list}' },
+  'settings.code.allowed': {
+    ru: 'Скачивать без вопросов: {list}',
+    en: 'Allowed to download without asking: {list}',
+  },
   'settings.code.declined': { ru: 'Не скачивать: {list}', en: "Don't download: {list}" },
   'settings.code.programs': { ru: 'Свои программы', en: 'Your own programs' },
   'settings.code.rules': { ru: 'Правила разрешений', en: 'Permission rules' },
@@ -116,7 +134,10 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     en: 'The agent hands parts of the task to subagents that work at the same time',
   },
   'agentSettings.limit': { ru: 'Одновременно не больше', en: 'At once, no more than' },
-  'agentSettings.limit.desc': { ru: 'Остальные ждут, пока освободится место', en: 'The rest wait until a place frees up' },
+  'agentSettings.limit.desc': {
+    ru: 'Остальные ждут, пока освободится место',
+    en: 'The rest wait until a place frees up',
+  },
   'agentSettings.fewer': { ru: 'Меньше субагентов', en: 'Fewer subagents' },
   'agentSettings.more': { ru: 'Больше субагентов', en: 'More subagents' },
   'agentSettings.remoteHint': {
@@ -125,13 +146,22 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   },
   'agentSettings.code': { ru: 'Код', en: 'Code' },
   'agentSettings.languages': { ru: 'Языки', en: 'Languages' },
-  'agentSettings.languagesDraft': { ru: 'Определятся, когда агент начнёт работать', en: 'Found once the agent starts working' },
+  'agentSettings.languagesDraft': {
+    ru: 'Определятся, когда агент начнёт работать',
+    en: 'Found once the agent starts working',
+  },
   'agentSettings.languagesNone': { ru: 'Файлов с кодом пока нет', en: 'No code files yet' },
-  'agentSettings.languagesRemote': { ru: 'Устанавливает администратор сервера', en: "Installed by the server's operator" },
+  'agentSettings.languagesRemote': {
+    ru: 'Устанавливает администратор сервера',
+    en: "Installed by the server's operator",
+  },
   'agentSettings.rules': { ru: 'Правила разрешений', en: 'Permission rules' },
   'agentSettings.rulesNone': { ru: 'Правил нет', en: 'No rules' },
   'agentSettings.rulesDefaults': { ru: 'Правил из настроек: {n}', en: '{n} rules from settings' },
-  'agentSettings.rulesMixed': { ru: 'Из настроек: {inherited}, в этом чате: {own}', en: 'From settings: {inherited}, in this chat: {own}' },
+  'agentSettings.rulesMixed': {
+    ru: 'Из настроек: {inherited}, в этом чате: {own}',
+    en: 'From settings: {inherited}, in this chat: {own}',
+  },
   'agentSettings.rulesOwn': { ru: 'Правил: {n}', en: '{n} rules' },
   'agentSettings.changed': { ru: 'Изменено в этом чате', en: 'Changed in this chat' },
   'agentSettings.makeDefault': { ru: 'Применять к новым', en: 'Make default' },
@@ -147,13 +177,16 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     en: "A command is a request to the agent you repeat often, saved once. Instead of typing it in full each time, type / and the command's name in the message field.",
   },
   'commands.how': { ru: 'Как это работает', en: 'How it works' },
-  'commands.step1': { ru: 'Сохраните текст запроса и дайте ему короткое имя.', en: 'Save the text of the request and give it a short name.' },
+  'commands.step1': {
+    ru: 'Сохраните текст запроса и дайте ему короткое имя.',
+    en: 'Save the text of the request and give it a short name.',
+  },
   'commands.step2': {
     ru: 'В поле сообщения введите / и имя, а за ним — то, что каждый раз меняется.',
     en: 'In the message field type / and the name, then what changes from time to time.',
   },
   'commands.step3': {
-    ru: 'Агент получит сохранённый текст, в который подставлено написанное после имени.',
+    ru: 'Агент получит сохранённый текст вместе с тем, что вы написали после имени.',
     en: 'The agent gets the saved text with what you wrote after the name filled in.',
   },
   'commands.exampleTemplate': { ru: 'Шаблон', en: 'Template' },
@@ -171,7 +204,10 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     ru: 'Проверь договор-поставки.docx: найди ошибки, неточности и спорные места.',
     en: 'Review supply-contract.docx: find errors, inaccuracies and disputable places.',
   },
-  'commands.empty': { ru: 'Команд пока нет. Возьмите готовую или создайте свою.', en: 'No commands yet. Start from a ready one or create your own.' },
+  'commands.empty': {
+    ru: 'Команд пока нет. Возьмите готовую или создайте свою.',
+    en: 'No commands yet. Start from a ready one or create your own.',
+  },
   'commands.presets': { ru: 'Готовые команды', en: 'Ready commands' },
   'commands.add': { ru: 'Добавить команду', en: 'Add command' },
   'commands.edit': { ru: 'Изменить команду {name}', en: 'Edit command {name}' },
@@ -183,21 +219,33 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     ru: 'Латинские буквы, цифры, дефис и _. В поле сообщения: /{name}',
     en: 'Latin letters, digits, - and _. In the message field: /{name}',
   },
-  'commands.nameTaken': { ru: 'Команда с таким именем уже есть.', en: 'A command with this name already exists.' },
+  'commands.nameTaken': {
+    ru: 'Команда с таким именем уже есть.',
+    en: 'A command with this name already exists.',
+  },
   'commands.nameInvalid': {
     ru: 'Имя начинается с латинской буквы, дальше — латинские буквы, цифры, дефис и _.',
     en: 'The name starts with a Latin letter, then letters, digits, - and _.',
   },
   'commands.description': { ru: 'Описание', en: 'Description' },
-  'commands.descriptionHint': { ru: 'Видно в списке, который появляется после /.', en: 'Shown in the list that appears after /.' },
+  'commands.descriptionHint': {
+    ru: 'Видно в списке, который появляется после /.',
+    en: 'Shown in the list that appears after /.',
+  },
   'commands.template': { ru: 'Текст для агента', en: 'Text for the agent' },
   'commands.templateHint': {
-    ru: 'Его агент получит вместо команды. Вставьте метки там, куда подставить написанное после имени:',
+    ru: 'Агент получит его вместо команды. Отметьте места для того, что вы напишете после имени:',
     en: 'What the agent gets instead of the command. Insert the places where what you write after the name goes:',
   },
-  'commands.quotes': { ru: 'Несколько слов в кавычках считаются одним: /translate "Отчёт за май.docx" английский', en: 'Several words in quotes count as one: /translate "May report.docx" English' },
+  'commands.quotes': {
+    ru: 'Несколько слов в кавычках считаются одним: /translate "Отчёт за май.docx" английский',
+    en: 'Several words in quotes count as one: /translate "May report.docx" English',
+  },
   'commands.try': { ru: 'Попробовать', en: 'Try it' },
-  'commands.tryPlaceholder': { ru: 'что написать после /{name}', en: 'what to write after /{name}' },
+  'commands.tryPlaceholder': {
+    ru: 'что написать после /{name}',
+    en: 'what to write after /{name}',
+  },
   'commands.trySent': { ru: 'Агент получает', en: 'The agent gets' },
   'commands.tryEmpty': { ru: 'Текста пока нет.', en: 'The text is empty so far.' },
   'commands.advanced': { ru: 'Дополнительно: агент и модель', en: 'Advanced: agent and model' },
@@ -216,8 +264,14 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   'commands.preset.review.name': { ru: 'review', en: 'review' },
   'commands.preset.summary.name': { ru: 'summary', en: 'summary' },
   'commands.preset.translate.name': { ru: 'translate', en: 'translate' },
-  'commands.preset.review.description': { ru: 'Проверить документ или код', en: 'Review a document or code' },
-  'commands.preset.summary.description': { ru: 'Краткое резюме на одну страницу', en: 'One-page summary' },
+  'commands.preset.review.description': {
+    ru: 'Проверить документ или код',
+    en: 'Review a document or code',
+  },
+  'commands.preset.summary.description': {
+    ru: 'Краткое резюме на одну страницу',
+    en: 'One-page summary',
+  },
   'commands.preset.translate.description': {
     ru: 'Перевести файл: /translate файл язык',
     en: 'Translate a file: /translate file language',
