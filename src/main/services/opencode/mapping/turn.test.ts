@@ -62,6 +62,22 @@ test('a turn that failed keeps the size of the context from the message before',
   expect(mapTurn([], partsOf, context, EXTRAS)).toBeNull();
 });
 
+test('a file that a command removed is no file that the agent made', () => {
+  const paths = ['old.txt', 'kept.txt', 'new.txt'].map(name => `/guest/notes/${name}`);
+  const patch = enginePart({ ...HEADER, type: 'patch', files: paths });
+  const answers = answersTo('Go on').map(answer => ({ ...answer, path: { root: '/guest' } }));
+  const diffs = [
+    { file: 'notes/old.txt', status: 'deleted' },
+    { file: 'notes/kept.txt', status: 'modified' },
+  ];
+  const request = { ...HEADER, role: 'user', time: { created: 0 }, summary: { diffs } } as const;
+  const turn = mapTurn(answers, () => [patch], context, { ...EXTRAS, request });
+  expect(turn?.parts.map(outline)).toEqual([
+    'file: modified /home/vera/notes/kept.txt',
+    'file: created /home/vera/notes/new.txt',
+  ]);
+});
+
 test('a card shows once, behind its call also while that shows nothing itself', () => {
   const [card] = cards;
   const parts = [

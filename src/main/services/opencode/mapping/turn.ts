@@ -2,11 +2,16 @@
 import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-records.ts';
 import type { MessagePart, PlanPart } from '../../../../domain/message-parts.ts';
 import { redactSecrets } from '../../secrets.ts';
-import type { EngineAssistantMessage, EnginePart, EngineToolPart } from '../engine-records.ts';
+import type {
+  EngineAssistantMessage,
+  EnginePart,
+  EngineToolPart,
+  EngineUserMessage,
+} from '../engine-records.ts';
 import { filesFromTool } from '../tool-steps/files-from-tool.ts';
 import { mapToolPart } from '../tool-steps/map-tool-part.ts';
 import type { MappingContext } from './mapping-context.ts';
-import { mapPatchFiles } from './patch-files.ts';
+import { fileChangesOf, mapPatchFiles } from './patch-files.ts';
 import { planOfCall } from './plan.ts';
 import { type TurnCard, TurnCards } from './turn-cards.ts';
 import { turnText } from './turn-text.ts';
@@ -25,6 +30,8 @@ export interface TurnExtras {
   readonly status: AssistantMessage['status'];
   readonly usage: TurnUsage | null;
   readonly error: string | null;
+  /** The message that the turn answers: it tells what became of the files. */
+  readonly request?: EngineUserMessage | undefined;
   /** Files that existed before, as paths on this computer. */
   readonly knownFiles: ReadonlySet<string>;
 }
@@ -70,9 +77,10 @@ function partsOfTurn(
   messages: readonly EngineAssistantMessage[],
   partsOf: PartsOf,
   context: MappingContext,
-  { permissions, knownFiles }: TurnExtras,
+  { permissions, knownFiles, request }: TurnExtras,
 ): readonly MessagePart[] {
   const cards = new TurnCards(permissions);
+  const changes = fileChangesOf(request, messages);
   const parts = messages.flatMap(message => {
     const streaming = message.time.completed === undefined;
     return partsOf(message.id).flatMap<MessagePart>(part => {
@@ -83,7 +91,7 @@ function partsOfTurn(
         case 'tool':
           return [...partsOfCall(part, context, knownFiles), ...cards.takeOf(part.callID)];
         case 'patch':
-          return [...mapPatchFiles(part, context, knownFiles)];
+          return [...mapPatchFiles(part, context, knownFiles, changes)];
         default:
           return [];
       }
