@@ -5,13 +5,13 @@
 import type { AgentEvent } from '../../../domain/agent-events.ts';
 import type { ChatRecord } from '../../../domain/chat-records.ts';
 import { isBusy } from '../../../domain/chat-rules.ts';
+import { executionTargetOf } from '../../../domain/task-settings.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { OperationEpochs } from '../../../shared/operation-epochs.ts';
 import { workFolderPath } from '../files/work-folders.ts';
 import { ServiceEmitter } from '../service-emitter.ts';
 import type { AgentOptions } from './agent-options.ts';
 import { BridgeLane } from './bridge-lane.ts';
-
 import type { RunningEnvironment } from './running-environment.ts';
 import type { SessionState } from './session-state.ts';
 
@@ -74,6 +74,13 @@ export class AgentContext {
     const chat = { ...stored, ...patch, updatedAt };
     store.putChat(chat, this.chatToSession.get(id) ?? store.sessionIdOf(id));
     this.events.emit({ type: 'chat.updated', chat });
+  }
+
+  /** A chat that we don't know passes: whoever needs it finds out. */
+  assertLocalChat(id: string): void {
+    const chat = this.chat(id);
+    if (chat && executionTargetOf(chat.settings).kind !== 'local')
+      throw new Error('remote-adapter-required');
   }
 
   workFolder(chatId: string): string {
