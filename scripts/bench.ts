@@ -5,6 +5,7 @@
 import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
+import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
@@ -20,6 +21,8 @@ const benchmarks: readonly Benchmark[] = [
   searchRare,
   relayedFirstToken,
   relayedStream,
+  tunnelledGigabyte,
+  tunnelCrowd,
   busyStore,
   openDocument,
   scrollDocument,

@@ -22,6 +22,8 @@ export class ProxySockets {
   track(socket: Socket): void {
     // Whoever uses the socket hears of its end; an error that nobody hears would end the application.
     socket.on('error', () => {});
+    // Each of the requests that wait on one connection listens for its end.
+    socket.setMaxListeners(0);
     if (this.closed) {
       socket.destroy();
       return;
