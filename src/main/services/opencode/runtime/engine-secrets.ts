@@ -5,7 +5,6 @@
  */
 import { userInfo } from 'node:os';
 import { basename, join } from 'node:path';
-import { isRecord } from '../../../../shared/is-record.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { EngineConfig } from '../config/engine-config.ts';
 import { CONFIG_VARIABLES } from './config-environment.ts';
@@ -41,22 +40,35 @@ export function guardedShell(
 }
 
 /** The same configuration, but the programs that it names find the secrets blank. */
-export function withoutSecrets({ mcp, lsp, formatter, ...rest }: EngineConfig): object {
+export function withoutSecrets(config: EngineConfig): object {
+  const { lsp, formatter } = config;
   return {
-    ...rest,
-    mcp: blankedFor(mcp, 'environment'),
-    lsp: blankedFor(lsp, 'env'),
-    formatter: blankedFor(formatter, 'environment'),
+    ...config,
+    mcp: toolServersWithoutSecrets(config.mcp),
+    lsp: typeof lsp === 'boolean' ? lsp : mapValues(lsp, languageServerWithoutSecrets),
+    formatter:
+      typeof formatter === 'boolean'
+        ? formatter
+        : mapValues(formatter, program => ({ ...program, environment: BLANKED })),
   };
 }
 
-function blankedFor(programs: unknown, field: 'environment' | 'env'): unknown {
-  if (!isRecord(programs)) return programs;
-  return Object.fromEntries(
-    Object.entries(programs).map(([id, program]) => {
-      if (!isRecord(program) || !program.command) return [id, program];
-      const own = isRecord(program[field]) ? program[field] : {};
-      return [id, { ...program, [field]: { ...BLANKED, ...own } }];
-    }),
+/** Also for those that a running engine gets later. */
+export function toolServersWithoutSecrets(servers: EngineConfig['mcp']): EngineConfig['mcp'] {
+  return mapValues(servers, server =>
+    server.type === 'local'
+      ? { ...server, environment: { ...BLANKED, ...server.environment } }
+      : server,
   );
+}
+
+function languageServerWithoutSecrets(server: object): object {
+  return 'command' in server ? { ...server, env: BLANKED } : server;
+}
+
+function mapValues<Value, Result>(
+  record: Readonly<Record<string, Value>>,
+  change: (value: Value) => Result,
+): Readonly<Record<string, Result>> {
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
 }

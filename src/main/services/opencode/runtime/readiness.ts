@@ -5,6 +5,7 @@ import { basicAuth } from './basic-auth.ts';
 
 const PROBE_TIMEOUT_MS = 4000;
 const POLL_PAUSE_MS = 250;
+const ENDING_MS = 1000;
 const LISTENING = /listening on https?:\/\/[^\s:]+:(\d{2,5})(?=[\s/]|$)/;
 
 /** Null for a line that tells no port. */
@@ -32,8 +33,7 @@ export async function becomesHealthy(
     const status = await healthStatus(engine, authorization, timeLeft());
     engine.lifetime.throwIfAborted();
     if (status !== null && status >= 200 && status < 300) return true;
-    const rest = Math.min(POLL_PAUSE_MS, Math.max(timeLeft(), 0));
-    await pause(rest, undefined, { signal: engine.lifetime }).catch(() => {});
+    await rest(engine, Math.min(POLL_PAUSE_MS, Math.max(timeLeft(), 0)));
     engine.lifetime.throwIfAborted();
   }
   return false;
@@ -43,8 +43,14 @@ export async function becomesHealthy(
 export async function acceptsAnyPassword(engine: EngineProbe): Promise<boolean> {
   const stranger = basicAuth(randomBytes(16).toString('hex'));
   const status = await healthStatus(engine, stranger, PROBE_TIMEOUT_MS);
+  // An engine that ends breaks off its answers first: its end is told a little later.
+  if (status === null) await rest(engine, ENDING_MS);
   engine.lifetime.throwIfAborted();
   return status !== null && status !== 401 && status !== 403;
+}
+
+async function rest({ lifetime }: EngineProbe, time: number): Promise<void> {
+  await pause(time, undefined, { signal: lifetime }).catch(() => {});
 }
 
 /** Null without an answer. */
