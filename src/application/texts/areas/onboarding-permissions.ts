@@ -96,7 +96,7 @@ export const ONBOARDING_PERMISSIONS_TEXTS = areaTexts({
   },
   'onboarding.perm.notifications.deniedText': {
     ru: 'Включите уведомления: {path}. Затем нажмите «Повторить». Если сборка Verdal не подписана, macOS не покажет её уведомления — пропустите этот шаг.',
-    en: 'Turn notifications on: {path}. Then click “Retry”. If your build of Verdal is unsigned, macOS shows none of its notifications — skip this step.',
+    en: 'Turn notifications on in {path}, then click “Retry”. If your build of Verdal is unsigned, macOS shows none of its notifications — skip this step.',
   },
   'onboarding.perm.notifications.path': {
     ru: 'Системные настройки → Уведомления → Tarn Verdal',
@@ -117,7 +117,7 @@ export const ONBOARDING_PERMISSIONS_TEXTS = areaTexts({
   },
   'onboarding.perm.automation.why': {
     ru: 'Агент сможет переключаться между приложениями. Это нужно только для задач с управлением компьютером.',
-    en: 'Lets the agent switch between apps. Only tasks with computer control need it.',
+    en: 'This lets the agent switch between apps. Only tasks with computer control need it.',
   },
   'onboarding.perm.automation.how1': {
     ru: 'Нажмите «Разрешить управление».',
@@ -148,7 +148,7 @@ export const ONBOARDING_PERMISSIONS_TEXTS = areaTexts({
   },
   'onboarding.perm.accessibility.why': {
     ru: 'Агент сможет нажимать кнопки и вводить текст в приложениях. В режиме «Авто» он делает это без вопросов, в режимах «Спрашивать всегда» и «Авто для чтения» — с вашего разрешения.',
-    en: 'Lets the agent click and type in apps: in “Auto” without asking, in “Always ask” and “Auto for reads” with your approval.',
+    en: 'This lets the agent click and type in apps: in “Auto” without asking, in “Always ask” and “Auto for reads” with your approval.',
   },
   'onboarding.perm.accessibility.how1': {
     ru: 'Нажмите «Открыть системные настройки» — откроется нужный раздел.',
@@ -186,7 +186,7 @@ export const ONBOARDING_PERMISSIONS_TEXTS = areaTexts({
   },
   'onboarding.perm.screen.why': {
     ru: 'Агент сможет видеть экран — это нужно только для управления компьютером. В режиме «Авто» он делает снимки без вопросов, в режимах «Спрашивать всегда» и «Авто для чтения» — с вашего разрешения.',
-    en: 'Lets the agent see the screen; only computer control needs it. In “Auto” it takes screenshots without asking, in “Always ask” and “Auto for reads” with your approval.',
+    en: 'This lets the agent see the screen; only computer control needs it. In “Auto” it takes screenshots without asking, in “Always ask” and “Auto for reads” with your approval.',
   },
   'onboarding.perm.screen.how1': {
     ru: 'Нажмите «Открыть системные настройки».',

@@ -4,9 +4,9 @@ import { areaTexts } from '../area-texts.ts';
 export const ONBOARDING_TEXTS = areaTexts({
   'onboarding.title': { ru: 'Первый запуск', en: 'First run' },
   'onboarding.dots': { ru: 'Экран {n} из {total}', en: 'Screen {n} of {total}' },
-  'onboarding.skipTour': { ru: 'Пропустить обзор', en: 'Skip the tour' },
+  'onboarding.skipTour': { ru: 'Пропустить знакомство', en: 'Skip the tour' },
   'onboarding.begin': { ru: 'Посмотреть', en: 'Show me' },
-  'onboarding.stage.tour': { ru: 'Обзор', en: 'Tour' },
+  'onboarding.stage.tour': { ru: 'Знакомство', en: 'Tour' },
   'onboarding.stage.signin': { ru: 'Вход', en: 'Sign in' },
   'onboarding.stage.permissions': { ru: 'Разрешения', en: 'Permissions' },
   'onboarding.stage.ready': { ru: 'Готово', en: 'Done' },
@@ -111,7 +111,10 @@ export const ONBOARDING_TEXTS = areaTexts({
     ru: 'Агент видит рабочую папку проекта на сервере; файлы этого компьютера ему недоступны.',
     en: 'The agent sees the project’s work folder on the server; it cannot reach the files on this computer.',
   },
-  'onboarding.sandbox.f2.title': { ru: 'Решаете, когда спрашивать', en: 'You choose when it asks' },
+  'onboarding.sandbox.f2.title': {
+    ru: 'Выбираете, когда вас спрашивать',
+    en: 'You choose when it asks',
+  },
   'onboarding.sandbox.f2.text': {
     ru: 'Новые задачи начинаются в режиме «Авто»: агент меняет и удаляет файлы без вопросов. Для каждой задачи можно выбрать «Спрашивать всегда» или «Авто для чтения».',
     en: 'New tasks use Auto: the agent changes and deletes files without asking. You can choose Always ask or Auto for reads for each task.',
@@ -137,17 +140,17 @@ export const ONBOARDING_TEXTS = areaTexts({
   },
   'onboarding.decisions.f1.title': { ru: 'Готовые ответы', en: 'Ready answers' },
   'onboarding.decisions.f2.title': {
-    ru: 'Что ждёт и сколько',
-    en: 'What is waiting, and how long',
+    ru: 'Видно, что ждёт',
+    en: 'See what is waiting',
   },
   'onboarding.decisions.f3.title': { ru: 'Ответить может и агент', en: 'An agent can answer too' },
   'onboarding.decisions.f1.text': {
-    ru: 'К вопросу есть варианты — обычно хватает одного нажатия.',
+    ru: 'К каждому вопросу есть варианты ответа — обычно хватает одного нажатия.',
     en: 'Every question comes with options — one click is usually enough.',
   },
   'onboarding.decisions.f2.text': {
-    ru: 'Видно, сколько задача ждёт ответа и что без него стоит.',
-    en: 'You see how long a task has been waiting and what it holds up.',
+    ru: 'У каждого вопроса указано, сколько ждёт задача и что без ответа стоит на месте.',
+    en: 'Each question shows how long the task has been waiting and what it holds up.',
   },
   'onboarding.decisions.f3.text': {
     ru: 'Передайте вопрос другому агенту, и он решит за вас.',
@@ -159,10 +162,10 @@ export const ONBOARDING_TEXTS = areaTexts({
     en: 'Recurring tasks run by themselves',
   },
   'onboarding.scheduled.text': {
-    ru: 'Сводка к утру, отчёт к пятнице, порядок в загрузках: настройте один раз, и Verdal будет делать это сам, каждый раз в новом чате.',
+    ru: 'Сводка к утру, отчёт к пятнице, порядок в загрузках: настройте однажды, и Verdal всё сделает сам, каждый раз в новом чате.',
     en: 'A briefing every morning, a report on Fridays, tidy downloads: set it up once and Verdal does it by itself, each time in a new chat.',
   },
-  'onboarding.scheduled.f1.title': { ru: 'Удобное время', en: 'At the right time' },
+  'onboarding.scheduled.f1.title': { ru: 'По вашему расписанию', en: 'On your schedule' },
   'onboarding.scheduled.f1.text': {
     ru: 'Каждый день, по будням, раз в неделю или через равные промежутки.',
     en: 'Every day, on weekdays, once a week or at an interval.',
@@ -194,8 +197,8 @@ export const ONBOARDING_TEXTS = areaTexts({
   },
   'onboarding.scheduled.f3.title': { ru: 'Результаты не теряются', en: 'Results stay at hand' },
   'onboarding.scheduled.f3.text': {
-    ru: 'Чат каждого запуска остаётся в истории — видно, что сделано.',
-    en: 'The chat of every run stays in the history, so you can see what was done.',
+    ru: 'Чаты всех запусков остаются в истории — всегда видно, что сделано.',
+    en: 'The chats of all runs stay in the history, so you can always see what was done.',
   },
   'onboarding.more.eyebrow': { ru: 'И ещё', en: 'And more' },
   'onboarding.more.title': { ru: 'Пригодится и это', en: 'A few more things it can do' },
@@ -212,7 +215,7 @@ export const ONBOARDING_TEXTS = areaTexts({
     en: 'The agent works in your apps: in “Auto” without asking, in “Always ask” and “Auto for reads” with your approval.',
   },
   'onboarding.more.projects.text': {
-    ru: 'Папки и чаты одного дела собраны вместе.',
+    ru: 'Папки и чаты по одному делу собраны вместе.',
     en: 'The folders and chats of one piece of work, kept together.',
   },
   'onboarding.more.connectors.text': {
@@ -250,7 +253,7 @@ export const ONBOARDING_TEXTS = areaTexts({
   'onboarding.art.tasks.file': { ru: 'Итоги встреч.pptx', en: 'Meeting summary.pptx' },
   'onboarding.art.tasks.fileMeta': { ru: 'Презентация · 7 слайдов', en: 'Presentation · 7 slides' },
   'onboarding.art.code.changes': { ru: '2 файла · +18 −4', en: '2 files · +18 −4' },
-  'onboarding.art.code.passed': { ru: '24 теста пройдено', en: '24 tests passed' },
+  'onboarding.art.code.passed': { ru: 'Пройдено 24 теста', en: '24 tests passed' },
   'onboarding.art.sandbox.boundary': { ru: 'Песочница этой задачи', en: 'This task’s sandbox' },
   'onboarding.art.sandbox.folder1': { ru: 'Фото 2025', en: 'Photos 2025' },
   'onboarding.art.sandbox.rw': { ru: 'чтение и запись', en: 'read and write' },
@@ -281,14 +284,14 @@ export const ONBOARDING_TEXTS = areaTexts({
     en: 'On two receipts the total doesn’t match the items. What should go into the table?',
   },
   'onboarding.art.decisions.context': {
-    ru: 'Остальные 12 чеков сходятся.',
+    ru: 'В остальных 12 чеках всё сходится.',
     en: 'The other 12 receipts match.',
   },
   'onboarding.art.decisions.opt1': { ru: 'Итог с чека', en: 'The total on the receipt' },
   'onboarding.art.decisions.recommended': { ru: 'рекомендуется', en: 'recommended' },
   'onboarding.art.decisions.opt2': { ru: 'Сумму покупок', en: 'The sum of the items' },
   'onboarding.art.decisions.opt3': { ru: 'Пропустить эти чеки', en: 'Leave these receipts out' },
-  'onboarding.art.decisions.own': { ru: 'Свой ответ', en: 'Your own answer' },
+  'onboarding.art.decisions.own': { ru: 'Напишите свой ответ', en: 'Write your own answer' },
   'onboarding.art.scheduled.toastTitle': {
     ru: 'Утренняя сводка готова',
     en: 'Morning briefing is ready',
@@ -313,7 +316,7 @@ export const ONBOARDING_TEXTS = areaTexts({
   'onboarding.signin.eyebrow': { ru: 'Аккаунт', en: 'Account' },
   'onboarding.signin.title': { ru: 'Войдите через Tarn LLM', en: 'Sign in with Tarn LLM' },
   'onboarding.signin.text': {
-    ru: 'С одним аккаунтом Tarn LLM доступны все модели, а траты на них видны в одном месте.',
+    ru: 'Один аккаунт Tarn LLM открывает все модели и показывает, сколько они стоят.',
     en: 'One Tarn LLM account gives you all the models and shows what they cost.',
   },
   'onboarding.signin.done': { ru: 'Вы вошли как {name}', en: 'Signed in as {name}' },

@@ -59,7 +59,7 @@ export const TRANSCRIPTION_TEXTS = areaTexts({
     en: 'The workspace may not be powerful enough.',
   },
   'transcription.hw.text': {
-    ru: 'Расшифровка будет идти медленно, возможны остановки и ошибки в тексте. Сервер Tarn надёжнее.',
+    ru: 'Расшифровка пойдёт медленно, возможны заминки и ошибки в тексте. На сервере Tarn надёжнее.',
     en: 'Transcription will be slow, with possible stalls and mistakes in the text. The Tarn server is more reliable.',
   },
   'transcription.hw.memory': { ru: '{gb} ГБ памяти', en: '{gb} GB of memory' },
@@ -118,7 +118,7 @@ export const TRANSCRIPTION_TEXTS = areaTexts({
     en: 'A call or a meeting in the room — Tarn tells which by itself',
   },
   'transcription.webNote': {
-    ru: 'В браузере звонок сам не определяется. Нажмите «Записать», выберите вкладку с Meet или Телемостом и включите «Поделиться звуком». Без вкладки запишется только микрофон, как встреча в комнате.',
+    ru: 'Звонок в браузере Tarn сам не заметит. Нажмите «Записать», выберите вкладку с Meet или Телемостом и включите «Поделиться звуком». Без вкладки запишется только микрофон, как встреча в комнате.',
     en: 'In the browser a call is not detected by itself. Click “Record”, pick the tab with Meet or Telemost and turn on “Share tab audio”. Without a tab only the microphone is recorded, as a meeting in the room.',
   },
   'transcription.subtitle': {
@@ -365,7 +365,7 @@ export const TRANSCRIPTION_TEXTS = areaTexts({
     en: 'Recording the microphone only: the others cannot be heard without the system sound permission.',
   },
   'transcription.recording.allowSystem': {
-    ru: 'Разрешить звук компьютера',
+    ru: 'Разрешить доступ к звуку',
     en: 'Allow system sound',
   },
   'transcription.recording.orphaned': {
