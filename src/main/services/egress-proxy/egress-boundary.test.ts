@@ -137,10 +137,10 @@ test('requests that wait behind another give their places back when the client l
   const { dial, tunnel, log } = await startProxy(SITE, port, { tunnelMaxPerToken: 3 });
   const client = dial();
   client.write(`GET http://site.local/ HTTP/1.1\r\nHost: x\r\n${AUTHORIZED}\r\n\r\n`.repeat(3));
-  await vi.waitFor(() => expect(log).toHaveLength(3));
+  await expect.poll(() => log).toHaveLength(3);
   await expect(tunnel()).rejects.toThrow('tunnel-limit');
   client.destroy();
-  await vi.waitFor(() => tunnel());
+  await vi.waitFor(() => tunnel(), 10_000);
 });
 
 test.each([

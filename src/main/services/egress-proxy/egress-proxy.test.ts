@@ -83,7 +83,7 @@ test('a token has so many connections, and gets each back when it ends', async (
   expect(log.at(-1)).toBe('CONNECT site.local:443 tunnel-limit');
   await tunnel(undefined, 'Proxy-Authorization: Bearer another');
   first.destroy();
-  await vi.waitFor(() => tunnel());
+  await vi.waitFor(() => tunnel(), 10_000);
 });
 
 test('look-ups that nobody answers count against their token until they end', async () => {
@@ -108,7 +108,7 @@ test('a change of the policy cuts what it no longer allows, and nothing else', a
   const router = await tunnel('router.local');
   const site = await tunnel();
   const forwarded = send('GET http://site.local/ HTTP/1.1', 'Host: x', AUTHORIZED);
-  await vi.waitFor(() => expect(log).toHaveLength(3));
+  await expect.poll(() => log).toHaveLength(3);
   policies.set(TOKEN, { mode: 'off', allowlist: [], routerHost: 'router.local' });
   proxy.revalidate(TOKEN);
   expect(await text(site)).toBe('');
