@@ -129,7 +129,7 @@ export const FILES_TEXTS = areaTexts({
   'files.nameEmpty': { ru: 'Введите имя', en: 'Enter a name' },
   'files.nameInvalid': {
     ru: 'Имя не может содержать \\ / : * ? " < > | и заканчиваться точкой или пробелом.',
-    en: 'A name cannot contain \\ / : * ? " < > | or end with a dot or a blank.',
+    en: 'A name cannot contain \\ / : * ? " < > | or end with a dot or a space.',
   },
   'files.moved': { ru: '{name} перемещён в {folder}', en: '{name} moved to {folder}' },
   'files.trashed': { ru: 'В корзине: {name}', en: '{name} moved to the trash' },

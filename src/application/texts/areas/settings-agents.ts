@@ -290,7 +290,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   },
   'agentFeatures.error.mentionsDisabled': {
     ru: 'Вызов субагентов выключен. Проверьте режим «План», настройку субагентов и правила задачи.',
-    en: 'Calling sub-agents is switched off. Check Plan mode, the sub-agent setting and the task’s rules.',
+    en: 'Calling subagents is switched off. Check Plan mode, the subagent setting and the task’s rules.',
   },
   'agentFeatures.error.commandInvalid': {
     ru: 'Шаблон команды дал пустой или слишком большой запрос. Измените шаблон или аргументы.',
@@ -309,7 +309,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     en: 'The server did not confirm the new agent settings. Check them before trying again.',
   },
   'agentFeatures.error.taskPattern': {
-    ru: 'Правила задач на сервере поддерживают только * и точные имена general и explore. Правила с именами своих агентов недоступны.',
+    ru: 'Правила задач на сервере поддерживают только * и точные имена general и explore. Правила с именами ваших агентов недоступны.',
     en: 'Server task rules support only * and the exact names general and explore. Rules targeting custom agent names are unavailable.',
   },
   'agentFeatures.error.webfetchPattern': {

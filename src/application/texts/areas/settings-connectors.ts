@@ -209,7 +209,7 @@ export const SETTINGS_CONNECTORS_TEXTS = areaTexts({
     en: 'Reconnect this connector in the settings.',
   },
   'settings.connectors.error.oauthHttps': {
-    ru: 'Для авторизации OAuth нужен адрес HTTPS.',
+    ru: 'Для входа через OAuth нужен адрес HTTPS.',
     en: 'OAuth authorization needs an HTTPS address.',
   },
   'settings.connectors.error.signInTimeout': {
@@ -241,7 +241,7 @@ export const SETTINGS_CONNECTORS_TEXTS = areaTexts({
     en: 'MCP did not connect. Check that Node 24 and the sandbox are available.',
   },
   'settings.connectors.error.url': {
-    ru: 'Адрес сервера MCP должен начинаться с HTTP(S) и не содержать учётных данных.',
+    ru: 'Адрес сервера MCP должен начинаться с http:// или https:// и не содержать логина и пароля.',
     en: 'The MCP server URL must use HTTP(S), without embedded credentials.',
   },
   'settings.connectors.error.modelSignIn': {

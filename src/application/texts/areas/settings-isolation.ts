@@ -42,7 +42,7 @@ export const SETTINGS_ISOLATION_TEXTS = areaTexts({
     en: 'The record of folder access could not be read. The process sandbox does not start.',
   },
   'settings.isolation.error.vmWindows': {
-    ru: 'Уровень «Виртуальная машина» есть только в Windows. Выберите «Песочница процесса».',
+    ru: 'Уровень «Виртуальная машина» есть только в Windows. Выберите уровень «Песочница процесса».',
     en: 'The Virtual Machine level exists only on Windows. Pick the Process Sandbox.',
   },
   'settings.isolation.error.levelUnavailable': {
@@ -110,8 +110,8 @@ export const SETTINGS_ISOLATION_TEXTS = areaTexts({
     en: 'On Windows, server arguments cannot contain %: cmd.exe fills in variables even inside quotes.',
   },
   'settings.isolation.error.commandSpaces': {
-    ru: 'В режиме «Песочница процесса» команда сервера — это программа из PATH или путь без пробелов.',
-    en: 'With the process sandbox, the server command must be a program from PATH or a path without blanks.',
+    ru: 'В режиме «Песочница процесса» команда сервера должна быть программой из PATH или путём без пробелов.',
+    en: 'With the process sandbox, the server command must be a program from PATH or a path without spaces.',
   },
   'settings.isolation.error.argsOperators': {
     ru: 'В режиме «Песочница процесса» аргументы с символами & | < > ^ ( ) без пробела не поддерживаются: cmd.exe прочитал бы их как операторы. Уберите их из .tarn/launch.json или выберите другой режим изоляции.',
