@@ -87,34 +87,17 @@ async function spawnEngine(
 }
 
 async function initialise(
-  { child, output, password }: StartedEngine,
-  { driver, signal, readyTimeoutMs = READY_TIMEOUT_MS }: EngineStartSpec,
+  engine: StartedEngine,
+  spec: EngineStartSpec,
   request: typeof fetch,
 ): Promise<EngineRuntime> {
-  const port = Promise.withResolvers<number>();
-  const hear = (line: string) => {
-    const told = toldPort(line);
-    if (told !== null) port.resolve(told);
-  };
-  const heard = Promise.all([output.listen(child.stdout, hear), output.listen(child.stderr, hear)]);
-
-  const end = new AbortController();
-  child.exited.then(async code => {
-    await Promise.race([heard, pause(LAST_WORDS_MS)]);
-    const message = startupExitMessage(code, output.snapshot(), driver.capabilities.id);
-    end.abort(new RuntimeError(message, output.text));
-  });
-  const lifetime = AbortSignal.any(signal ? [signal, end.signal] : [end.signal]);
-
-  const overdue = () => port.reject(new RuntimeError('agent-startup-timeout', output.text));
-  const timer = setTimeout(overdue, READY_TIMEOUT_MS);
-  const baseUrl = driver.reachGuestPort(
-    await unlessAborted(port.promise, lifetime).finally(() => clearTimeout(timer)),
-  );
+  const { child, output, password } = engine;
+  const { port, lifetime } = follow(engine, spec);
+  const baseUrl = spec.driver.reachGuestPort(await unlessAborted(port, lifetime));
 
   const authorization = basicAuth(password);
   const probe = { baseUrl, request, lifetime };
-  if (!(await becomesHealthy(probe, authorization, readyTimeoutMs))) {
+  if (!(await becomesHealthy(probe, authorization, spec.readyTimeoutMs ?? READY_TIMEOUT_MS))) {
     throw new RuntimeUnreachableError(output.text);
   }
   if (await acceptsAnyPassword(probe)) throw new RuntimeError('agent-server-foreign-password');
@@ -122,18 +105,42 @@ async function initialise(
   // Loaded only now: the application's own start has no time for it.
   const { createOpencodeClient } = await import('@opencode-ai/sdk/v2/client');
   lifetime.throwIfAborted();
+  const headers = { Authorization: authorization };
   return {
     baseUrl,
     authorization,
-    client: createOpencodeClient({
-      baseUrl,
-      headers: { Authorization: authorization },
-      fetch: request,
-    }),
+    client: createOpencodeClient({ baseUrl, headers, fetch: request }),
     exited: child.exited,
     stop: () => child.kill(),
     log: () => output.snapshot(),
   };
+}
+
+/** Reads the engine's output for as long as it runs: for its port, and for its last words. */
+function follow(
+  { child, output }: StartedEngine,
+  { driver, signal }: EngineStartSpec,
+): { readonly port: Promise<number>; readonly lifetime: AbortSignal } {
+  const port = Promise.withResolvers<number>();
+  const hear = (line: string) => {
+    const told = toldPort(line);
+    if (told !== null) port.resolve(told);
+  };
+  const heard = Promise.all([output.listen(child.stdout, hear), output.listen(child.stderr, hear)]);
+  const overdue = () => port.reject(new RuntimeError('agent-startup-timeout', output.text));
+  const timer = setTimeout(overdue, READY_TIMEOUT_MS);
+  const stopWaiting = () => clearTimeout(timer);
+  port.promise.then(stopWaiting, stopWaiting);
+
+  const end = new AbortController();
+  child.exited.then(async code => {
+    stopWaiting();
+    await Promise.race([heard, pause(LAST_WORDS_MS)]);
+    const message = startupExitMessage(code, output.snapshot(), driver.capabilities.id);
+    end.abort(new RuntimeError(message, output.text));
+  });
+  const lifetime = AbortSignal.any(signal ? [signal, end.signal] : [end.signal]);
+  return { port: port.promise, lifetime };
 }
 
 async function unlessAborted<T>(result: Promise<T>, signal: AbortSignal): Promise<T> {
