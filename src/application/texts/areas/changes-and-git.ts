@@ -51,7 +51,7 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
     en: 'The diff against the file as it was before the task started shows on the right.',
   },
   'changes.task.unrecorded': {
-    ru: 'Папка «{folder}» не записывалась: её изменений здесь нет.',
+    ru: 'Изменения в папке «{folder}» не записывались, поэтому их здесь нет.',
     en: 'Folder “{folder}” was not recorded: its changes are not shown.',
   },
   'git.commit': { ru: 'Закоммитить', en: 'Commit' },
@@ -82,7 +82,7 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
     en: 'Nothing to pull: no branch on this computer',
   },
   'git.pullServer': {
-    ru: 'Изменения проекта на сервере подтяните в терминале сервера',
+    ru: 'В проекте на сервере подтягивайте изменения через терминал сервера',
     en: 'In a server project, pull in the server’s terminal',
   },
   'git.pulled': {
@@ -138,7 +138,7 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
   'git.branch.current': { ru: 'текущая', en: 'current' },
   'git.branch.createFrom': { ru: 'Новая ветка от {branch}', en: 'New branch from {branch}' },
   'git.branch.baseHere': {
-    ru: 'Ветка начнётся с текущего состояния. Незакоммиченные изменения останутся с вами.',
+    ru: 'Ветка начнётся с текущего состояния. Незакоммиченные изменения перейдут в неё.',
     en: 'The branch starts from the current state. Uncommitted changes come along.',
   },
   'git.branch.baseOther': {
@@ -238,7 +238,7 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
     en: 'git not found — install Git to push commits',
   },
   'git.error.noRemote': {
-    ru: 'у репозитория не настроен удалённый репозиторий',
+    ru: 'удалённый репозиторий не настроен',
     en: 'the repository has no remote',
   },
   'git.error.pushTargetUnconfirmed': {

@@ -286,7 +286,7 @@ export const FILES_TEXTS = areaTexts({
     en: 'The file’s own thumbnail. Install LibreOffice for the full view.',
   },
   'files.document.truncated': {
-    ru: 'В превью могут не попасть часть строк и столбцов и конец длинных ячеек.',
+    ru: 'Часть строк, столбцов и длинного текста в ячейках может не попасть в превью.',
     en: 'The preview may omit rows, columns, or parts of long cells.',
   },
   'files.document.omittedSheets': {

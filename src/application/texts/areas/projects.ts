@@ -102,7 +102,7 @@ export const PROJECTS_TEXTS = areaTexts({
     en: 'This is the server environment. Its resources and applications are independent of the local sandbox; individual task isolation is not guaranteed.',
   },
   'project.home.remoteNetwork': {
-    ru: 'Доступ в сеть даёт выбранный сервер. Ограничения сети с этого компьютера на нём не действуют.',
+    ru: 'Сетью управляет выбранный сервер. Ограничения, заданные на этом компьютере, на нём не действуют.',
     en: 'The selected server provides network access. Local network restrictions do not apply to it.',
   },
   'project.home.offlineHint': {
@@ -188,7 +188,7 @@ export const PROJECTS_TEXTS = areaTexts({
     en: 'Notes the agent keeps itself and reads during a task.',
   },
   'memory.serverHint': {
-    ru: 'Память этого сервера: агент ведёт её там',
+    ru: 'Память, которую агент ведёт на этом сервере',
     en: 'This server’s memory, kept by the agent on the server',
   },
   'memory.scope': { ru: 'Какую память показать', en: 'Memory scope' },

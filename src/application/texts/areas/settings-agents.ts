@@ -152,7 +152,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   },
   'agentSettings.languagesNone': { ru: 'Файлов с кодом пока нет', en: 'No code files yet' },
   'agentSettings.languagesRemote': {
-    ru: 'Устанавливает администратор сервера',
+    ru: 'Их устанавливает администратор сервера',
     en: "Installed by the server's operator",
   },
   'agentSettings.rules': { ru: 'Правила разрешений', en: 'Permission rules' },
@@ -220,7 +220,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     en: 'Latin letters, digits, - and _. In the message field: /{name}',
   },
   'commands.nameTaken': {
-    ru: 'Команда с таким именем уже есть.',
+    ru: 'Команда с таким именем уже существует.',
     en: 'A command with this name already exists.',
   },
   'commands.nameInvalid': {

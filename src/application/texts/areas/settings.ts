@@ -294,7 +294,7 @@ export const SETTINGS_TEXTS = areaTexts({
   },
   'settings.archive.calls': { ru: 'Звонки', en: 'Calls' },
   'settings.archive.callsHint': {
-    ru: 'Звонки, убранные из раздела «Транскрибация». Их можно вернуть или удалить.',
+    ru: 'Звонки, убранные из раздела «Транскрибация». Их можно восстановить или удалить.',
     en: 'Calls moved out of «Transcription». Bring them back or delete them.',
   },
   'settings.archive.recordings': { ru: 'Записи звонков', en: 'Call recordings' },

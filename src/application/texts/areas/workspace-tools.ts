@@ -91,7 +91,7 @@ export const WORKSPACE_TOOLS_TEXTS = areaTexts({
     en: 'The server did not answer in time.',
   },
   'server.error.exitedBeforeReady': {
-    ru: 'Сервер завершился, не успев подготовиться. Посмотрите его журнал.',
+    ru: 'Сервер завершил работу раньше, чем был готов. Посмотрите его журнал.',
     en: 'The server ended before it was ready. Look at its log.',
   },
   'browser.newTab': { ru: 'Новая вкладка', en: 'New tab' },
