@@ -298,7 +298,7 @@ export const REMOTE_UPDATE_TEXTS = areaTexts({
     en: 'Access token (optional)',
   },
   'remote.features.serverKeyHint': {
-    ru: 'Ключ получит этот сервер. Авторизация с этого компьютера не используется.',
+    ru: 'Ключ получит этот сервер. Вход, выполненный на этом компьютере, не используется.',
     en: "This server will receive the key. This computer's connection authorization is not used.",
   },
   'remote.features.missingSelection': {
@@ -326,7 +326,7 @@ export const REMOTE_UPDATE_TEXTS = areaTexts({
     en: 'The server is still applying the previous settings. Wait for it to finish, then try again.',
   },
   'remote.features.connectorFailed': {
-    ru: 'Подключение на сервере недоступно. Проверьте его адрес и авторизацию или добавьте его заново.',
+    ru: 'Подключение на сервере недоступно. Проверьте его адрес и вход в сервис или добавьте его заново.',
     en: 'The connection is unavailable on the server. Check its address and authorization, or add it again.',
   },
   'remote.features.connectorStoreFull': {
