@@ -7,7 +7,8 @@ import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
 import { type HeldFolder, holdFolder, holdSubfolder } from './held-folder.ts';
 
 const CHAT_FOLDER = /^[A-Za-z0-9_-]{1,64}$/;
-const TOOL_CACHES = [...WORKSPACE_CACHE_NAMES, '.npm', '.mypy_cache', '.pytest_cache'];
+/** Folders that tools fill again by themselves. */
+export const TOOL_CACHES = [...WORKSPACE_CACHE_NAMES, '.npm', '.mypy_cache', '.pytest_cache'];
 const SKIPPED = new Set([...TOOL_CACHES, '.git']);
 const MAX_FILES = 300;
 const MAX_DEPTH = 6;
