@@ -3,6 +3,7 @@ import {
   filterModels,
   freeQuotaFraction,
   freeQuotaLevel,
+  implicitDefaultModel,
   orderFavouriteModels,
   paidTwinOf,
   serverModelChoice,
@@ -48,6 +49,18 @@ test('a task on a server takes the chosen model, else the one that fits best', (
   expect(serverModelChoice([free, paid], '')).toBe('tarn/paid');
   expect(serverModelChoice([free], '')).toBe('tarn/free');
   expect(serverModelChoice([{ ...paid, providerId: 'other' }], 'paid')).toBeUndefined();
+});
+
+test('a task that names no model gets the one that can be used for longest', () => {
+  const free = model('free', { free: true, default: true });
+  const [paid, kimi] = [model('paid'), model('kimi-k3')];
+  const choice = (models: readonly RouterModel[], remaining?: number) =>
+    implicitDefaultModel(models, remaining === undefined ? null : { limit: 10, remaining })?.id;
+  expect(choice([kimi, paid, free])).toBe('free');
+  expect(choice([free, paid, kimi], 0)).toBe('kimi-k3');
+  expect(choice([free, paid, model('kimi-k3', { available: false })], 0)).toBe('paid');
+  expect(choice([free], 0)).toBe('free');
+  expect(choice([model('mute', { tools: false, default: true })])).toBeUndefined();
 });
 
 test('a free model has a paid twin only where that is offered and costs something', () => {

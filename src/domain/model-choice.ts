@@ -44,6 +44,22 @@ export function freeQuotaFraction({ limit, remaining }: Quota): number {
   return limit <= 0 ? 0 : Math.min(1, Math.max(0, remaining / limit));
 }
 
+/** The model of a task on this computer that names none; null when no model can be used. */
+export function implicitDefaultModel(
+  models: readonly RouterModel[],
+  quota: Quota | null,
+): RouterModel | null {
+  const usable = models.filter(modelUsableByAgent);
+  const isQuotaSpent = quota !== null && freeQuotaLevel(quota) === 'out';
+  return (
+    usable.find(model => model.default && !(isFreeModel(model) && isQuotaSpent)) ??
+    usable.find(({ id }) => id === DEFAULT_MODEL_ID) ??
+    usable.find(model => !isFreeModel(model)) ??
+    usable[0] ??
+    null
+  );
+}
+
 /** The model for a new task on a server, as its settings name it. */
 export function serverModelChoice(
   models: readonly ServerModel[],
