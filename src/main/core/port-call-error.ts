@@ -5,6 +5,7 @@ import { messageOf } from '../../shared/message-of.ts';
 import { IpcValidationError, isRecord } from '../ipc-validate.ts';
 import { FileAccessError } from '../services/files/file-access.ts';
 import { log } from '../services/log.ts';
+import { RuntimeError } from '../services/opencode/runtime/runtime-error.ts';
 import { redactSecrets } from '../services/secrets.ts';
 
 const CAUSE_MAX = 200;
@@ -17,6 +18,7 @@ export function portCallError(method: string, error: unknown): Error {
   }
   const message = redactSecrets(messageOf(error));
   log(`${method} failed: ${message}${causeNote(error)}`);
+  if (error instanceof RuntimeError && error.output !== '') log(error.output);
   return failure(message, error instanceof VerdalError ? error.code : legacyPortErrorCode(message));
 }
 
