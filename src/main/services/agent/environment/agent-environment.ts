@@ -1,14 +1,34 @@
 /** The one environment in which the chats of this computer work: who may have it, its start and its end. */
+import { dirname } from 'node:path';
 import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
-import { notAvailable } from '../../../core/not-available.ts';
-import type { LanguageServerInventory } from '../../opencode/language-servers/language-server-inventory.ts';
+import { executionTargetOf, type TaskSettings } from '../../../../domain/task-settings.ts';
+import { OperationEpochs } from '../../../../shared/operation-epochs.ts';
+import { LanguageServerInventory } from '../../opencode/language-servers/language-server-inventory.ts';
+import { languageServerRoots } from '../../opencode/language-servers/language-server-roots.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentApprovals } from '../approvals/agent-approvals.ts';
+import { grantedProjectFolder, memoryScopes } from '../chat-folders.ts';
+import { EnvironmentBusyError } from '../environment-busy-error.ts';
 import type { AgentEvents } from '../events/agent-events.ts';
+import { pumpEvents } from '../events/event-pump.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
+import { sharedPolicyKey } from '../settings-keys.ts';
+import { EnvironmentEnd } from './environment-end.ts';
+import { environmentKey } from './environment-key.ts';
+import { LiveChanges } from './live-changes.ts';
+import { startEnvironment } from './start-environment.ts';
+import { DOCUMENTS_SERVER } from './task-tool-servers.ts';
+
+const START_CANCELLED = 'agent-environment-start-cancelled';
+
+interface Start {
+  readonly key: string;
+  readonly settings: TaskSettings;
+  readonly abort: AbortController;
+  readonly result: Promise<RunningEnvironment>;
+}
 
 export interface IdleSession {
   readonly env: RunningEnvironment;
@@ -18,67 +38,204 @@ export interface IdleSession {
 }
 
 export class AgentEnvironment {
+  readonly #context: AgentContext;
+  readonly #prompt: Pick<AgentPrompt, 'directoryOf'>;
+  readonly #sessions: AgentSessions;
+  readonly #events: AgentEvents;
+  readonly #live: LiveChanges;
+  readonly #end: EnvironmentEnd;
+  readonly #inventory: LanguageServerInventory;
+  readonly #teardowns = new OperationEpochs<'environment'>(START_CANCELLED);
+  #starting: Start | null = null;
+
   constructor(
-    _context: AgentContext,
-    _prompt: AgentPrompt,
-    _sessions: AgentSessions,
-    _approvals: AgentApprovals,
-    _events: AgentEvents,
-  ) {}
+    context: AgentContext,
+    prompt: Pick<AgentPrompt, 'directoryOf'>,
+    sessions: AgentSessions,
+    approvals: Pick<AgentApprovals, 'cancelHostApprovals'>,
+    events: AgentEvents,
+  ) {
+    this.#context = context;
+    this.#prompt = prompt;
+    this.#sessions = sessions;
+    this.#events = events;
+    this.#end = new EnvironmentEnd(context, sessions, approvals);
+    this.#live = new LiveChanges(context, prompt, () => this.#end.stopCurrent());
+    const { documents, workRoot } = context.options;
+    this.#inventory = new LanguageServerInventory(languageServerRoots(dirname(workRoot)).host);
+    documents?.subscribe(({ kind }) => kind === 'ready' && this.#addLateDocuments());
+  }
 
   /** Tasks with equal keys can share an environment. */
-  keyOf(_settings: TaskSettings, _project: string | null): string {
-    throw notAvailable('agent environment');
+  keyOf(settings: TaskSettings, project: string | null): string {
+    return environmentKey(this.#context.options, settings, project);
   }
 
   /** Whether the environment was started with the task's model, and the model can be used. */
-  hasModel(_env: RunningEnvironment, _settings: TaskSettings): boolean {
-    throw notAvailable('agent environment');
+  hasModel({ configInput }: RunningEnvironment, { modelId }: TaskSettings): boolean {
+    return configInput.models.some(
+      ({ id, available, tools }) => id === modelId && available && tools,
+    );
   }
 
   /** Throws when the chat would take the environment from another one that works in it. */
-  assertEnvironmentFor(_chat: ChatRecord): void {
-    throw notAvailable('agent environment');
+  assertEnvironmentFor(chat: ChatRecord): void {
+    const { env, reconfiguring } = this.#context;
+    const { id, settings } = chat;
+    if (executionTargetOf(settings).kind !== 'local') throw new Error('remote-adapter-required');
+    if ([...reconfiguring].some(other => other !== id)) throw new EnvironmentBusyError();
+    const current = env ?? this.#starting;
+    if (!current || (this.#fits(current, chat) && (!env || this.hasModel(env, settings)))) return;
+    if (this.#context.othersBusy(id)) throw new EnvironmentBusyError();
   }
 
   /** The environment for these settings, started when need be. */
-  async ensure(_settings: TaskSettings, _forChat?: string): Promise<RunningEnvironment> {
-    throw notAvailable('agent environment');
+  async ensure(settings: TaskSettings, forChat?: string): Promise<RunningEnvironment> {
+    const assertWanted = this.#teardowns.capture('environment');
+    const chatId = forChat ?? null;
+    const chat = chatId === null ? null : this.#context.chat(chatId);
+    const key = this.keyOf(settings, chat && grantedProjectFolder(chat));
+    let env = await this.#reuse(key, settings, chatId);
+    assertWanted();
+    while (!env && this.#starting) {
+      // Whoever has asked for that start hears of its failure.
+      await this.#starting.result.catch(() => {});
+      env = await this.#reuse(key, settings, chatId);
+      assertWanted();
+    }
+    return env ?? this.#start(key, settings, chatId);
   }
 
   /** For operations on the chat's session that must not meet a running turn. */
-  async idleSession(_chatId: string): Promise<IdleSession> {
-    throw notAvailable('agent environment');
+  async idleSession(chatId: string): Promise<IdleSession> {
+    const chat = this.#context.chat(chatId);
+    if (!chat) throw new Error('unknown chat');
+    this.#assertIdle(chatId);
+    const sid = this.#context.chatToSession.get(chatId);
+    if (sid === undefined) throw new Error('the chat has no session yet');
+    this.assertEnvironmentFor(chat);
+    const env = await this.ensure(chat.settings, chatId);
+    const directory = await this.#prompt.directoryOf(env, chatId);
+    this.#assertIdle(chatId);
+    return { env, sid, directory };
   }
 
   isStarting(): boolean {
-    throw notAvailable('agent environment');
+    return this.#starting !== null;
   }
 
   /** Ends the environment, also one that is still starting. The chat to keep doesn't fail with it. */
-  async teardown(_keep?: string): Promise<void> {
-    throw notAvailable('agent environment');
+  async teardown(keep?: string): Promise<void> {
+    this.#teardowns.advance('environment');
+    const starting = this.#starting;
+    starting?.abort.abort(new Error(START_CANCELLED));
+    if (!this.#context.env) await starting?.result.catch(() => {});
+    await this.#end.stopCurrent(keep);
   }
 
-  /** Which language servers the host has. */
+  /** Which language servers this computer has. */
   languageInventory(): LanguageServerInventory {
-    throw notAvailable('agent environment');
+    return this.#inventory;
   }
 
   /** Lets a running environment follow other settings. */
-  async applyLive(
-    _env: RunningEnvironment,
-    _settings: TaskSettings,
-    _chatId?: string,
-  ): Promise<void> {
-    throw notAvailable('agent environment');
+  applyLive(env: RunningEnvironment, settings: TaskSettings, chatId?: string): Promise<void> {
+    const change = { settings, chatId: chatId ?? null, optionalDocuments: false };
+    return this.#live.apply(env, change);
   }
 
   /** Takes a connector's tools from all chats, as long as that is still wanted. */
-  async disconnectConnector(
-    _connectorId: string,
-    _stillRequested: () => boolean = () => true,
-  ): Promise<void> {
-    throw notAvailable('agent environment');
+  disconnectConnector(connectorId: string, stillRequested = () => true): Promise<void> {
+    return this.#live.disconnectConnector(connectorId, stillRequested);
+  }
+
+  #assertIdle(chatId: string): void {
+    if (this.#context.isChatBusy(chatId)) throw new Error('the agent is still answering');
+  }
+
+  #fits({ key, settings }: Pick<Start, 'key' | 'settings'>, chat: ChatRecord): boolean {
+    return (
+      key === this.keyOf(chat.settings, grantedProjectFolder(chat)) &&
+      sharedPolicyKey(settings) === sharedPolicyKey(chat.settings)
+    );
+  }
+
+  /** The running environment, once it follows the settings; null when they need another one. */
+  async #reuse(
+    key: string,
+    settings: TaskSettings,
+    chatId: string | null,
+  ): Promise<RunningEnvironment | null> {
+    const { env } = this.#context;
+    if (env?.key !== key || !this.hasModel(env, settings)) return null;
+    // Another chat may have begun to work while this one waited.
+    const isShared = sharedPolicyKey(env.settings) === sharedPolicyKey(settings);
+    if (!isShared && this.#context.othersBusy(chatId)) throw new EnvironmentBusyError();
+    await this.#live.apply(env, { settings, chatId, optionalDocuments: true });
+    this.#context.assertCurrent(env);
+    return env;
+  }
+
+  #start(key: string, settings: TaskSettings, chatId: string | null): Promise<RunningEnvironment> {
+    const abort = new AbortController();
+    const result = this.#bringUp(key, settings, chatId, abort.signal);
+    const start = { key, settings, abort, result };
+    this.#starting = start;
+    const forget = () => {
+      if (this.#starting === start) this.#starting = null;
+    };
+    result.then(forget, forget);
+    return result;
+  }
+
+  async #bringUp(
+    key: string,
+    settings: TaskSettings,
+    chatId: string | null,
+    signal: AbortSignal,
+  ): Promise<RunningEnvironment> {
+    const { options, env: earlier } = this.#context;
+    if (earlier && this.#context.othersBusy(chatId)) throw new EnvironmentBusyError();
+    await this.#end.stopCurrent(chatId ?? undefined);
+    signal.throwIfAborted();
+    const env = await startEnvironment(options, {
+      key,
+      settings,
+      scopes: memoryScopes(chatId === null ? null : this.#context.chat(chatId)),
+      isInstalled: this.#inventory.installed,
+      signal,
+      leaveBehind: stop => this.#end.leaveBehind(stop),
+    });
+    this.#context.env = env;
+    this.#observeExit(env);
+    if (signal.aborted) await this.#end.stopCurrent();
+    signal.throwIfAborted();
+
+    void this.#context.quiet('pending session deletes', this.#sessions.drainPendingDeletes(env));
+    const services = { context: this.#context, sessions: this.#sessions, events: this.#events };
+    void this.#context.quiet('event stream', pumpEvents(env, services));
+    if (!env.mcp[DOCUMENTS_SERVER] && options.documents?.current()) {
+      await this.#context.quiet(NO_DOCUMENTS, this.#live.registerDocuments(env, chatId));
+      signal.throwIfAborted();
+      this.#context.assertCurrent(env);
+    }
+    return env;
+  }
+
+  #observeExit(env: RunningEnvironment): void {
+    const drop = async (code: number | null) => {
+      if (!this.#context.isCurrent(env)) return;
+      this.#context.options.log(`engine exited (${code}); environment dropped`);
+      await this.#context.quiet('environment teardown', this.teardown());
+    };
+    void env.runtime.exited.then(drop);
+  }
+
+  #addLateDocuments(): void {
+    const { env } = this.#context;
+    if (!env || env.driver.capabilities.level === 'vm') return;
+    void this.#context.quiet(NO_DOCUMENTS, this.#live.registerDocumentsForAll(env));
   }
 }
+
+const NO_DOCUMENTS = 'documents: cannot add the documents server live';

@@ -1,0 +1,86 @@
+/** Ends the running environment: what worked in it is told, what it could reach is closed to it. */
+import type { AgentContext } from '../agent-context.ts';
+import type { AgentApprovals } from '../approvals/agent-approvals.ts';
+import type { RunningEnvironment } from '../running-environment.ts';
+import type { AgentSessions } from '../sessions/agent-sessions.ts';
+import { revocations } from './environment-tokens.ts';
+import { failuresOf } from './failures-of.ts';
+
+type StopEngine = () => Promise<void>;
+
+export class EnvironmentEnd {
+  readonly #context: AgentContext;
+  readonly #sessions: Ending;
+  readonly #approvals: Pick<AgentApprovals, 'cancelHostApprovals'>;
+  /** They stay here until they could be stopped. */
+  readonly #engines = new Set<StopEngine>();
+  #underWay: Promise<void> | null = null;
+
+  constructor(
+    context: AgentContext,
+    sessions: Ending,
+    approvals: Pick<AgentApprovals, 'cancelHostApprovals'>,
+  ) {
+    this.#context = context;
+    this.#sessions = sessions;
+    this.#approvals = approvals;
+  }
+
+  leaveBehind(stop: StopEngine): void {
+    this.#engines.add(stop);
+  }
+
+  /** The chat to keep has caused the end and goes on afterwards. Joins an end that is under way. */
+  stopCurrent(keep?: string): Promise<void> {
+    this.#underWay ??= this.#stop(keep).finally(() => {
+      this.#underWay = null;
+    });
+    return this.#underWay;
+  }
+
+  /** Every step is taken, whatever becomes of the others. */
+  async #stop(keep: string | undefined): Promise<void> {
+    const { env } = this.#context;
+    this.#context.env = null;
+    const failures = [...(env ? failuresOf(this.#stepsFor(env, keep)) : [])];
+    if (env) this.#engines.add(() => env.runtime.stop());
+    for (const stop of this.#engines) {
+      try {
+        await stop();
+        this.#engines.delete(stop);
+      } catch (error) {
+        failures.push(error);
+      }
+    }
+    const [first, ...others] = failures;
+    if (others.length > 0) {
+      throw new AggregateError(failures, 'environment teardown failed', { cause: first });
+    }
+    if (first !== undefined) throw first;
+  }
+
+  #stepsFor(env: RunningEnvironment, keep: string | undefined): readonly (() => void)[] {
+    const { options, lane } = this.#context;
+    const states = [...this.#context.sessions.values()];
+    const chats = [...new Set(states.map(state => state.chatId))];
+    const failing = states
+      .filter(({ parent, chatId }) => parent === null && chatId !== keep)
+      .map(({ chatId }) => chatId)
+      .filter(chatId => this.#context.isChatBusy(chatId));
+    return [
+      () => env.eventsAbort.abort(),
+      // One that is still to come would write over the interrupted feeds.
+      () => this.#sessions.cancelScheduledRebuilds(),
+      ...failing.map(chatId => () => this.#context.patchChat(chatId, { status: 'error' })),
+      () => this.#approvals.cancelHostApprovals(null, 'Окружение остановлено'),
+      ...states.map(state => () => this.#sessions.expireSession(state)),
+      ...chats.map(chatId => () => this.#sessions.interruptChat(chatId, chatId === keep)),
+      ...chats.map(chatId => () => this.#context.endNetworkTrouble(chatId)),
+      () => options.onTeardown?.(),
+      () => lane.clear(),
+      ...revocations(options, env),
+    ];
+  }
+}
+
+type Ending = Pick<AgentSessions, 'cancelScheduledRebuilds' | 'expireSession' | 'interruptChat'>;
