@@ -27,7 +27,7 @@ export const COMMON_TEXTS = areaTexts({
   'common.copied': { ru: 'Скопировано', en: 'Copied' },
   'common.open': { ru: 'Открыть', en: 'Open' },
   'common.showInFolder': { ru: 'Показать в папке', en: 'Show in folder' },
-  'common.preview': { ru: 'Предпросмотр', en: 'Preview' },
+  'common.preview': { ru: 'Превью', en: 'Preview' },
   'common.add': { ru: 'Добавить', en: 'Add' },
   'common.listLimitReached': {
     ru: 'Достигнут лимит ({count}). Чтобы добавить новый элемент, удалите один из списка.',

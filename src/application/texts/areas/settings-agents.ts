@@ -10,8 +10,8 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   'settings.agents.add': { ru: 'Добавить агента', en: 'Add agent' },
   'settings.agents.addTitle': { ru: 'Новый агент', en: 'New agent' },
   'settings.agents.editTitle': { ru: 'Агент', en: 'Agent' },
-  'settings.agents.edit': { ru: 'Изменить агента {name}', en: 'Edit agent {name}' },
-  'settings.agents.remove': { ru: 'Удалить агента {name}', en: 'Delete agent {name}' },
+  'settings.agents.edit': { ru: 'Изменить агента «{name}»', en: 'Edit agent {name}' },
+  'settings.agents.remove': { ru: 'Удалить агента «{name}»', en: 'Delete agent {name}' },
   'settings.agents.removeTitle': { ru: 'Удалить агента?', en: 'Delete agent?' },
   'settings.agents.removeText': {
     ru: 'Агент «{name}» исчезнет из настроек. Его задачи продолжит основной агент.',
@@ -41,7 +41,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   'settings.agents.model': { ru: 'Модель', en: 'Model' },
   'settings.agents.taskModel': { ru: 'Модель задачи', en: "The task's model" },
   'settings.agents.effort': {
-    ru: 'Рассуждение, когда он решает за вас',
+    ru: 'Уровень рассуждения, когда он решает за вас',
     en: 'Reasoning when it decides for you',
   },
   'settings.agents.effortTask': { ru: 'Как в задаче', en: 'Same as the task' },
@@ -83,7 +83,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   },
   'settings.code.cache': { ru: 'Скачанные языковые серверы', en: 'Downloaded language servers' },
   'settings.code.cacheSize': {
-    ru: '{size} на этом компьютере. Сервер, который не нужен целый месяц, удаляется, а когда понадобится — скачивается снова в свежей версии.',
+    ru: '{size} на этом компьютере. Серверы, которые не использовались месяц, удаляются, а когда понадобятся — скачиваются снова, уже в свежей версии.',
     en: '{size} on this computer. Servers unused for a month are removed and download again, in their current version, when needed.',
   },
   'settings.code.cacheEmpty': { ru: 'Пока ничего не скачано.', en: 'Nothing downloaded yet.' },
@@ -93,7 +93,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     en: 'Downloaded language servers removed.',
   },
   'settings.code.busy': {
-    ru: 'Очистите, когда агент не работает.',
+    ru: 'Агент сейчас работает. Очистите, когда он закончит.',
     en: 'Clear once the agent is not working.',
   },
   'settings.code.allowed': {
@@ -173,7 +173,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   'agentSettings.forNew': { ru: 'Для новых чатов — в', en: 'For new chats — in' },
   'agentSettings.settingsLink': { ru: 'Настройках', en: 'Settings' },
   'commands.intro': {
-    ru: 'Команда — это сохранённый запрос, который вы часто повторяете. Не пишите его каждый раз целиком: введите в поле сообщения / и имя команды.',
+    ru: 'Команда — это сохранённый запрос, который вы часто повторяете. Чтобы не писать его каждый раз целиком, введите в поле сообщения / и имя команды.',
     en: "A command is a request to the agent you repeat often, saved once. Instead of typing it in full each time, type / and the command's name in the message field.",
   },
   'commands.how': { ru: 'Как это работает', en: 'How it works' },
@@ -210,8 +210,8 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   },
   'commands.presets': { ru: 'Готовые команды', en: 'Ready commands' },
   'commands.add': { ru: 'Добавить команду', en: 'Add command' },
-  'commands.edit': { ru: 'Изменить команду {name}', en: 'Edit command {name}' },
-  'commands.remove': { ru: 'Удалить команду {name}', en: 'Remove command {name}' },
+  'commands.edit': { ru: 'Изменить команду «{name}»', en: 'Edit command {name}' },
+  'commands.remove': { ru: 'Удалить команду «{name}»', en: 'Remove command {name}' },
   'commands.editor': { ru: 'Команда', en: 'Command' },
   'commands.name': { ru: 'Имя команды', en: 'Command name' },
   'commands.nameSample': { ru: 'имя', en: 'name' },
@@ -234,7 +234,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
   },
   'commands.template': { ru: 'Текст для агента', en: 'Text for the agent' },
   'commands.templateHint': {
-    ru: 'Агент получит его вместо команды. Отметьте места для того, что вы напишете после имени:',
+    ru: 'Агент получит его вместо команды. Отметьте, куда подставить то, что вы напишете после имени:',
     en: 'What the agent gets instead of the command. Insert the places where what you write after the name goes:',
   },
   'commands.quotes': {
@@ -309,7 +309,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     en: 'The server did not confirm the new agent settings. Check them before trying again.',
   },
   'agentFeatures.error.taskPattern': {
-    ru: 'Правила задач на сервере поддерживают только * и точные имена general и explore. Правила с именами ваших агентов недоступны.',
+    ru: 'На сервере правила для субагентов поддерживают только * и точные имена general и explore. Правила с именами ваших агентов там недоступны.',
     en: 'Server task rules support only * and the exact names general and explore. Rules targeting custom agent names are unavailable.',
   },
   'agentFeatures.error.webfetchPattern': {
@@ -317,7 +317,7 @@ export const SETTINGS_AGENTS_TEXTS = areaTexts({
     en: 'A server cannot apply web request rules with address patterns.',
   },
   'agentFeatures.error.nativePattern': {
-    ru: 'Встроенный профиль агента не может использовать точный шаблон __proto__. Укажите полный путь, например /work/__proto__.',
+    ru: 'Во встроенном профиле агента нельзя использовать точный шаблон __proto__. Укажите полный путь, например /work/__proto__.',
     en: 'A native agent profile cannot use the exact pattern __proto__. Use a full path such as /work/__proto__ instead.',
   },
 });

@@ -38,8 +38,8 @@ export const SETTINGS_ISOLATION_TEXTS = areaTexts({
   },
   'settings.isolation.recreateShort': { ru: 'Пересоздать', en: 'Recreate' },
   'settings.isolation.labelsUnreadable': {
-    ru: 'Не удалось прочитать записи о доступе к папкам. Песочница процесса не запускается.',
-    en: 'The record of folder access could not be read. The process sandbox does not start.',
+    ru: 'Не удалось прочитать записи о доступе к папкам, поэтому песочница процесса не запустится.',
+    en: 'The record of folder access could not be read, so the process sandbox will not start.',
   },
   'settings.isolation.error.vmWindows': {
     ru: 'Уровень «Виртуальная машина» есть только в Windows. Выберите уровень «Песочница процесса».',
@@ -151,7 +151,7 @@ export const SETTINGS_ISOLATION_TEXTS = areaTexts({
     en: 'The agent engine file was not found. Reinstall Tarn Verdal.',
   },
   'settings.harness.unsafe': {
-    ru: 'Папка кэша движка — ссылка на другое место, поэтому она не удалена. Удалите её вручную и повторите попытку.',
+    ru: 'Папка кэша движка — это ссылка на другое место, поэтому её не удалили. Удалите её вручную и повторите попытку.',
     en: 'The engine cache folder is a link to another place and was not deleted. Delete it manually and try again.',
   },
 });

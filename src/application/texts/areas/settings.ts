@@ -45,7 +45,7 @@ export const SETTINGS_TEXTS = areaTexts({
   'settings.nav.startup': { ru: 'Запуск', en: 'Startup' },
   'settings.nav.permissions': { ru: 'Разрешения', en: 'Permissions' },
   'settings.nav.code': { ru: 'Код и разрешения', en: 'Code and permissions' },
-  'settings.account.money': { ru: 'Средства', en: 'Funds' },
+  'settings.account.money': { ru: 'Баланс', en: 'Funds' },
   'settings.account.device': { ru: 'Это устройство', en: 'This device' },
   'settings.account.device:web': { ru: 'Веб-версия', en: 'Web version' },
   'settings.account.key': { ru: 'Ключ устройства', en: 'Device key' },
@@ -58,7 +58,7 @@ export const SETTINGS_TEXTS = areaTexts({
     en: 'Kept in your Tarn Cloud workspace and revoked when you sign out.',
   },
   'settings.account.signOut': { ru: 'Выйти из аккаунта', en: 'Sign out of the account' },
-  'settings.account.cabinet': { ru: 'Открыть кабинет', en: 'Open the cabinet' },
+  'settings.account.cabinet': { ru: 'Открыть личный кабинет', en: 'Open the cabinet' },
   'settings.models.default': { ru: 'Модель по умолчанию', en: 'Default model' },
   'settings.models.defaultHint': {
     ru: 'Для новых чатов. В самом чате можно выбрать другую.',
@@ -67,7 +67,7 @@ export const SETTINGS_TEXTS = areaTexts({
   'settings.models.routerDefault': { ru: 'Как в Tarn LLM — {name}', en: 'As in Tarn LLM — {name}' },
   'settings.models.favourites': { ru: 'Каталог моделей', en: 'Model catalog' },
   'settings.models.favouritesHint': {
-    ru: 'Модели со звездой стоят первыми в списке выбора.',
+    ru: 'Модели со звёздочкой стоят первыми в списке выбора.',
     en: 'A star lifts the model to the top of the model list.',
   },
   'settings.models.pricePerMillion': {
@@ -126,7 +126,7 @@ export const SETTINGS_TEXTS = areaTexts({
     en: 'Calls are recorded from a browser tab: the microphone and the tab’s sound are needed.',
   },
   'settings.computer.perChat': {
-    ru: 'Включается отдельно в каждом чате. Действия нужно подтверждать; в режиме «Авто» агент не спрашивает.',
+    ru: 'Включается в каждом чате отдельно. Действия нужно подтверждать; в режиме «Авто» агент не спрашивает.',
     en: 'Turned on per chat. Actions of the agent come as approval cards; the «Auto» mode runs without them.',
   },
   'settings.computer.screen': { ru: 'Запись экрана', en: 'Screen recording' },
@@ -195,7 +195,7 @@ export const SETTINGS_TEXTS = areaTexts({
   },
   'settings.appearance.fileOpener.system': { ru: 'Системное приложение', en: 'System app' },
   'settings.startup.closeToTrayOff': {
-    ru: 'Кнопка закрытия завершает приложение, начатые задачи останавливаются.',
+    ru: 'Кнопка закрытия завершает работу приложения, начатые задачи останавливаются.',
     en: 'The close button quits the app; running tasks stop.',
   },
   'settings.startup.launchAtLogin': { ru: 'Запускать при входе в систему', en: 'Start at login' },
@@ -256,7 +256,7 @@ export const SETTINGS_TEXTS = areaTexts({
     en: 'The archived chats ({count}) move to the deleted ones. You can still restore them.',
   },
   'settings.archive.removeAllServer': {
-    ru: 'Чаты на серверах ({count}) удалятся в вебе и на всех компьютерах. Восстановить их нельзя.',
+    ru: 'Чаты на серверах ({count}) удалятся и в веб-версии, и на всех компьютерах. Восстановить их нельзя.',
     en: 'The chats on servers ({count}) will be deleted in the web and on all computers. They cannot be restored.',
   },
   'settings.archive.deleted': { ru: 'Удалённые', en: 'Deleted' },
@@ -269,7 +269,7 @@ export const SETTINGS_TEXTS = areaTexts({
   'settings.archive.purge': { ru: 'Удалить навсегда', en: 'Delete for good' },
   'settings.archive.purgeAll': { ru: 'Удалить все навсегда', en: 'Delete all for good' },
   'settings.archive.purgeAllTitle': {
-    ru: 'Удалить все эти чаты навсегда?',
+    ru: 'Удалить навсегда все удалённые чаты?',
     en: 'Delete all deleted chats for good?',
   },
   'settings.archive.purgeAllText': {
