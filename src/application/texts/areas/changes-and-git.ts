@@ -3,7 +3,7 @@ import { areaTexts } from '../area-texts.ts';
 
 export const CHANGES_AND_GIT_TEXTS = areaTexts({
   'changes.noFolders': { ru: 'Нет папок для сравнения', en: 'No folders to compare' },
-  'changes.noRepo': { ru: 'Репозитория Git здесь нет', en: 'Not a git repository' },
+  'changes.noRepo': { ru: 'Здесь нет репозитория Git', en: 'Not a git repository' },
   'changes.loadFailed': { ru: 'Не удалось загрузить изменения', en: 'Could not load the changes' },
   'changes.noRepoHint': {
     ru: 'Изменения видны в папках, которые лежат в репозитории Git.',
@@ -18,7 +18,7 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
   },
   'changes.pickTitle': { ru: 'Выберите файл', en: 'Pick a file' },
   'changes.pickHint': {
-    ru: 'Здесь появится, что изменилось в нём с последнего коммита.',
+    ru: 'Здесь будет видно, что изменилось в нём с последнего коммита.',
     en: 'Its difference from the last commit shows here.',
   },
   'changes.binary': { ru: 'двоичный', en: 'binary' },
@@ -47,7 +47,7 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
     en: "Files the agent created, changed or deleted in the task's folders show up here — any folder, not only git.",
   },
   'changes.task.pickHint': {
-    ru: 'Справа появится, что изменилось в нём с начала задачи.',
+    ru: 'Справа будет видно, что изменилось в нём с начала задачи.',
     en: 'The diff against the file as it was before the task started shows on the right.',
   },
   'changes.task.unrecorded': {
@@ -68,7 +68,7 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
   },
   'git.pushedTo': { ru: 'Отправлено: {branch} → {remote}', en: 'Pushed: {branch} → {remote}' },
   'git.pushedNothing': {
-    ru: '{branch}: в {remote} уже всё отправлено',
+    ru: '{branch}: всё уже отправлено в {remote}',
     en: '{branch} is already on {remote}',
   },
   'git.pushFailed': { ru: 'Не удалось запушить', en: 'Push failed' },

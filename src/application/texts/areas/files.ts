@@ -17,7 +17,7 @@ export const FILES_TEXTS = areaTexts({
   'workspace.environment': { ru: 'Окружение', en: 'Environment' },
   'workspace.noFolders': { ru: 'Папки не добавлены', en: 'No folders connected' },
   'workspace.noFoldersHint': {
-    ru: 'Нажмите «+» в поле задачи, откройте «Файлы и папки» и добавьте папку.',
+    ru: 'Откройте «Файлы и папки» кнопкой «+» в поле задачи и добавьте папку.',
     en: 'Open “Files and folders” with the “+” button in the task field and add a folder.',
   },
   'workspace.noResults': { ru: 'Результатов пока нет', en: 'No results yet' },
@@ -41,7 +41,7 @@ export const FILES_TEXTS = areaTexts({
     ru: 'Здесь его можно посмотреть и изменить.',
     en: 'View and edit files here.',
   },
-  'files.unreadable': { ru: 'Не удалось прочитать', en: 'Could not read it' },
+  'files.unreadable': { ru: 'Не удалось прочитать папку', en: 'Could not read it' },
   'files.emptyFolder': { ru: 'Папка пуста', en: 'Empty folder' },
   'files.searching': { ru: 'Ищем…', en: 'Searching' },
   'files.notFound': { ru: 'Ничего не найдено', en: 'Nothing found' },
@@ -116,7 +116,7 @@ export const FILES_TEXTS = areaTexts({
   },
   'files.diagramFit': { ru: 'Вписать диаграмму по ширине', en: 'Fit the diagram to the width' },
   'files.diagramActual': {
-    ru: 'Показать диаграмму в её размере',
+    ru: 'Показать диаграмму в исходном размере',
     en: 'Show the diagram at its own size',
   },
   'files.emptyTable': { ru: 'Таблица пуста', en: 'Empty table' },
@@ -132,7 +132,7 @@ export const FILES_TEXTS = areaTexts({
     en: 'A name cannot contain \\ / : * ? " < > | or end with a dot or a space.',
   },
   'files.moved': { ru: '{name} перемещён в {folder}', en: '{name} moved to {folder}' },
-  'files.trashed': { ru: 'В корзине: {name}', en: '{name} moved to the trash' },
+  'files.trashed': { ru: 'Перемещено в корзину: {name}', en: '{name} moved to the trash' },
   'files.deleted': { ru: 'Удалено: {name}', en: '{name} deleted' },
   'files.deleteFileTitle': { ru: 'Удалить файл?', en: 'Delete the file?' },
   'files.deleteFolderTitle': { ru: 'Удалить папку?', en: 'Delete the folder?' },
@@ -143,15 +143,15 @@ export const FILES_TEXTS = areaTexts({
     en: '“{name}” will be moved to the trash. You can restore it from there.',
   },
   'files.trashFolderHint': {
-    ru: 'Папка «{name}» попадёт в корзину со всем содержимым. Оттуда её можно восстановить.',
+    ru: 'Папка «{name}» со всем содержимым попадёт в корзину. Оттуда её можно восстановить.',
     en: 'The folder “{name}” and everything in it will be moved to the trash. You can restore it from there.',
   },
   'files.deleteForGoodHint': {
-    ru: 'Файл «{name}» удалится навсегда: на сервере нет корзины.',
+    ru: 'Файл «{name}» будет удалён навсегда: на сервере нет корзины.',
     en: '“{name}” will be deleted for good: the server has no trash.',
   },
   'files.deleteFolderForGoodHint': {
-    ru: 'Папка «{name}» удалится навсегда со всем содержимым: на сервере нет корзины.',
+    ru: 'Папка «{name}» и всё её содержимое будут удалены навсегда: на сервере нет корзины.',
     en: 'The folder “{name}” and everything in it will be deleted for good: the server has no trash.',
   },
   'files.find.open': { ru: 'Найти в файле', en: 'Find in file' },
@@ -222,7 +222,7 @@ export const FILES_TEXTS = areaTexts({
     en: 'Unsaved edits in {name} will be discarded only where the app confirms a replacement.',
   },
   'files.error.saveUnconfirmed': {
-    ru: 'Сервер не подтвердил, что файл записан полностью. Проверьте файл на сервере; запись не повторялась автоматически.',
+    ru: 'Сервер не подтвердил, что файл записан полностью. Проверьте файл на сервере: автоматически запись не повторялась.',
     en: 'The server did not confirm the complete file write. Check the file on the server; the write was not repeated automatically.',
   },
   'files.error.nothingToCommit': {
@@ -238,7 +238,7 @@ export const FILES_TEXTS = areaTexts({
     en: 'A file or folder with this name already exists.',
   },
   'files.error.protected': {
-    ru: 'Этот файл или папку нельзя изменить здесь.',
+    ru: 'Этот файл или папку здесь изменить нельзя.',
     en: 'This file or folder can’t be changed here.',
   },
   'files.error.intoItself': {
@@ -270,7 +270,7 @@ export const FILES_TEXTS = areaTexts({
     en: 'Document previews are unavailable',
   },
   'files.document.unsupported': {
-    ru: 'Этот документ нельзя показать здесь',
+    ru: 'Этот документ здесь показать нельзя',
     en: 'This document cannot be shown here',
   },
   'files.document.failed': {

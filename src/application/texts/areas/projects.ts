@@ -44,7 +44,7 @@ export const PROJECTS_TEXTS = areaTexts({
   'project.home.local': { ru: 'На этом компьютере', en: 'On this computer' },
   'project.home.project': { ru: 'Проект', en: 'Project' },
   'project.home.serverProject': {
-    ru: 'Рабочий проект на сервере',
+    ru: 'Проект на сервере',
     en: 'Working project on the server',
   },
   'project.home.onServer': { ru: 'На сервере {name}', en: 'On server {name}' },
@@ -58,16 +58,16 @@ export const PROJECTS_TEXTS = areaTexts({
     en: 'Wait until the project’s tasks on this computer have ended.',
   },
   'project.home.homeImmutable': {
-    ru: 'Проект находится на другом сервере и не может сменить место.',
-    en: 'The project lives on another server and cannot change its place.',
+    ru: 'Проект находится на другом сервере. Сменить его место нельзя.',
+    en: 'The project lives on another server. Its place cannot be changed.',
   },
   'project.home.caseCollision': {
     ru: 'В проекте есть пути, которые совпадают без учёта регистра или формы Unicode. Переименуйте такие файлы и повторите перенос.',
     en: 'The project contains paths that collide after case or Unicode normalization. Rename the conflicting files and transfer again.',
   },
   'project.home.exportInvalid': {
-    ru: 'Загрузка не прошла проверку и остановлена. Папка на этом компьютере не изменилась.',
-    en: 'The download failed its check and was stopped. The folder on this computer is unchanged.',
+    ru: 'Скачанная копия не прошла проверку, поэтому скачивание остановлено. Папка на этом компьютере не изменилась.',
+    en: 'The downloaded copy failed its check, so the download was stopped. The folder on this computer is unchanged.',
   },
   'project.home.copyCancelled': {
     ru: 'Копирование проекта на сервер отменено.',
@@ -86,8 +86,8 @@ export const PROJECTS_TEXTS = areaTexts({
     en: 'Could not commit the changes on the server.',
   },
   'project.home.busy': {
-    ru: 'Проект занят другим изменением. Повторите попытку позже.',
-    en: 'The project is busy with another change. Try again later.',
+    ru: 'В проекте ещё не закончилось другое изменение. Повторите попытку позже.',
+    en: 'Another change to the project is still running. Try again later.',
   },
   'project.home.diffTooLarge': {
     ru: 'Изменений слишком много, чтобы их показать.',
@@ -95,7 +95,7 @@ export const PROJECTS_TEXTS = areaTexts({
   },
   'project.home.serverUnavailable': { ru: 'Сервер недоступен', en: 'Server unavailable' },
   'project.home.offline': { ru: 'Нет связи', en: 'Disconnected' },
-  'project.home.executionPlace': { ru: 'Где работает задача', en: 'Execution place' },
+  'project.home.executionPlace': { ru: 'Где выполняется задача', en: 'Execution place' },
   'project.home.sharedUid': { ru: 'Общие права на сервере', en: 'Shared server permissions' },
   'project.home.remoteResources': {
     ru: 'Это окружение сервера. Его ресурсы и программы не связаны с песочницей на этом компьютере, а изоляция отдельных задач не гарантирована.',
@@ -122,7 +122,7 @@ export const PROJECTS_TEXTS = areaTexts({
     en: 'This project already lives on this server. Download a separate local copy from the project page.',
   },
   'project.home.copyHint': {
-    ru: 'При первом запуске на сервере основная папка и материалы скопируются туда, когда вы это подтвердите. Рабочий проект останется на сервере; папки на компьютере с ним не синхронизируются.',
+    ru: 'При первом запуске на сервере основная папка и материалы скопируются туда, когда вы это подтвердите. Рабочая версия проекта останется на сервере; папки на компьютере с ней не синхронизируются.',
     en: 'On the first server run, the primary folder and additional materials are copied after confirmation. The working project stays on the server; original computer folders are not synchronized.',
   },
   'project.home.inputs': { ru: 'Материалы с этого компьютера', en: 'Materials from this computer' },
@@ -231,7 +231,7 @@ export const PROJECTS_TEXTS = areaTexts({
     ru: 'Нет описания: агент не увидит этот навык',
     en: 'No description: the agent will not see this skill',
   },
-  'skills.edit': { ru: 'Изменить навык {name}', en: 'Edit skill {name}' },
+  'skills.edit': { ru: 'Изменить навык «{name}»', en: 'Edit skill {name}' },
   'skills.name': { ru: 'Название', en: 'Name' },
   'skills.nameHint': {
     ru: 'Строчные латинские буквы, цифры и дефисы, например weekly-report',
@@ -264,7 +264,7 @@ export const PROJECTS_TEXTS = areaTexts({
     en: 'The skill is too long: shorten the instructions.',
   },
   'skills.saved': { ru: 'Навык сохранён', en: 'Skill saved' },
-  'skills.removed': { ru: 'Навык {name} удалён', en: 'Skill {name} removed' },
+  'skills.removed': { ru: 'Навык «{name}» удалён', en: 'Skill {name} removed' },
   'skills.unsaved': {
     ru: 'Сначала сохраните или отмените правки навыка',
     en: 'Save or discard the skill’s changes first',

@@ -62,7 +62,7 @@ export const WORKSPACE_TOOLS_TEXTS = areaTexts({
     en: 'The application is closing, so the server was not started.',
   },
   'server.error.driverUnsupported': {
-    ru: 'На уровне изоляции этой задачи серверы превью не работают.',
+    ru: 'С уровнем изоляции этой задачи серверы превью не работают.',
     en: 'Preview servers cannot run at this task’s isolation level.',
   },
   'server.error.startCancelled': { ru: 'Запуск отменён.', en: 'The start was cancelled.' },
@@ -79,7 +79,7 @@ export const WORKSPACE_TOOLS_TEXTS = areaTexts({
     en: 'The port is taken by another process on this computer. Set a free port for the server in .tarn/launch.json and start again.',
   },
   'server.error.limitReached': {
-    ru: 'Больше серверов превью в этой задаче запустить нельзя. Сначала остановите один из них.',
+    ru: 'В этой задаче уже запущено предельное число серверов превью. Сначала остановите один из них.',
     en: 'This task already runs the maximum number of preview servers. Stop one first.',
   },
   'server.error.readyPathOff': {
