@@ -4,6 +4,7 @@ import { arch, release } from 'node:os';
 import { join } from 'node:path';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import { SerialQueue } from '../../shared/serial-queue.ts';
 import { singleFlight } from '../../shared/single-flight.ts';
 import { configureTarnClient } from '../../shared/tarn-client.ts';
@@ -19,6 +20,7 @@ import { followAccountEvents } from './account/account-events.ts';
 import { adoptDeviceCredential } from './account/adopt-device-credential.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';
 import { restoreSignIn } from './account/restore-sign-in.ts';
+import { LocalAgent } from './agent/local-agent.ts';
 import { attachmentInput } from './attachment-input.ts';
 import type { Core } from './core.ts';
 import { createDispatch } from './dispatch.ts';
@@ -91,14 +93,26 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       settings,
       auth,
       key: account.key,
-      // Neither exists yet.
-      agent: () => undefined,
+      agent: () => agent.running,
+      // There are none yet.
       connectors: () => undefined,
     });
     closeSteps.push({
       name: 'host services',
       close: () => runCloseSteps(hostServices.closers()),
     });
+    const agent = new LocalAgent({
+      platform,
+      store,
+      settings,
+      account,
+      catalog,
+      balance,
+      sandbox,
+      hostServices,
+      userData,
+    });
+    closeSteps.push({ name: 'agent', close: () => agent.close() });
     const isClosing = () => closing;
     const caller = () => platform.caller?.() ?? 'window';
     const gates = createGates({
@@ -135,6 +149,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       sandbox,
       fixFirewall,
       hostServices,
+      agent,
       grants,
       attachmentRegistry,
       access,
@@ -161,8 +176,9 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       onPreferences: settings.onPreferences,
       onFocus: accountEvents.onFocus,
       onLoaded() {
-        // Reads the whole program, and so would hold up the first window.
+        // Both would hold up the first window: one reads the engine's whole program.
         hostServices.hostBinary();
+        agent.load().catch(error => log(`agent: not loaded: ${messageOf(error)}`));
       },
       shutdown() {
         closing = true;

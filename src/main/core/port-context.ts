@@ -3,6 +3,7 @@ import type { FileAccess } from '../services/files/file-access.ts';
 import type { FolderGrants } from '../services/files/folder-grants.ts';
 import type { Store } from '../services/store/store.ts';
 import type { Account, AccountData } from './account/account.ts';
+import type { LocalAgent } from './agent/local-agent.ts';
 import type { Gates } from './gates/gates.ts';
 import type { HostServices } from './host-services/host-services.ts';
 import type { Sandbox } from './sandbox/create-sandbox.ts';
@@ -18,6 +19,7 @@ export interface PortContext extends AccountData, Sandbox {
   readonly saveSettings: SaveSettings;
   readonly account: Account;
   readonly hostServices: HostServices;
+  readonly agent: LocalAgent;
   readonly grants: FolderGrants;
   readonly attachmentRegistry: AttachmentRegistry;
   readonly access: FileAccess;

@@ -6,7 +6,8 @@ import type { PortContext } from '../port-context.ts';
 export function authMethods({
   account,
   settings,
-}: Pick<PortContext, 'account' | 'settings'>): PortHandlers<'auth'> {
+  agent,
+}: Pick<PortContext, 'account' | 'settings' | 'agent'>): PortHandlers<'auth'> {
   const { auth } = account;
   return {
     'auth.state': async () => auth.current(),
@@ -19,11 +20,17 @@ export function authMethods({
     'auth.reopenBrowser': () => auth.reopenBrowser(),
     async 'auth.signOut'() {
       const key = account.key();
-      try {
-        return await auth.signOut();
-      } finally {
-        if (key !== undefined) forgetSecret(key);
+      const outcomes = await Promise.allSettled([auth.signOut(), agent.running?.shutdown()]);
+      if (key !== undefined) forgetSecret(key);
+      const failures = outcomes.flatMap(outcome =>
+        outcome.status === 'rejected' ? [outcome.reason] : [],
+      );
+      const [failure] = failures;
+      if (failures.length > 1) {
+        throw new AggregateError(failures, 'sign-out cleanup failed', { cause: failure });
       }
+      if (failure !== undefined) throw failure;
+      return auth.current();
     },
   };
 }

@@ -9,13 +9,15 @@ import { settingsWithoutFolder } from './settings-without-folder.ts';
 export function foldersMethods({
   grants,
   settings,
-}: Pick<PortContext, 'grants' | 'settings'>): PortHandlers<'folders'> {
+  agent,
+}: Pick<PortContext, 'grants' | 'settings' | 'agent'>): PortHandlers<'folders'> {
   return {
     'folders.list': async () => [...grants.list()],
 
     'folders.revoke': byPath(async path => {
       const folder = resolve(hostPath(path));
       if (!grants.remove(folder)) return false;
+      await (await agent.load()).revokeFolder(folder);
       await settings.queued(() => {
         settings.change(settingsWithoutFolder(settings.doc, folder));
         // Tells the other windows.

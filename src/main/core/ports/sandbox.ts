@@ -14,6 +14,7 @@ type SandboxServices = Pick<
   | 'sandbox'
   | 'fixFirewall'
   | 'hostServices'
+  | 'agent'
   | 'gates'
   | 'grants'
   | 'attachmentRegistry'
@@ -21,7 +22,12 @@ type SandboxServices = Pick<
 >;
 
 export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox'> {
-  const { platform, sandbox, hostServices, gates, grants, attachmentRegistry, userData } = services;
+  const { platform, sandbox, hostServices, agent, gates, grants, attachmentRegistry, userData } =
+    services;
+  const stop = async () => {
+    await agent.running?.resetEnvironment();
+    await sandbox.stop();
+  };
   return {
     'sandbox.state': async () => sandbox.current(),
     'sandbox.hostPermissions': async () => sandbox.hostPermissions(),
@@ -30,16 +36,18 @@ export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox
     async 'sandbox.reinstallHarness'() {
       const { reinstallHarness } = await import('../sandbox/reinstall-harness.ts');
       await reinstallHarness({
-        // No agent can be at work yet.
-        busy: () => false,
-        stop: () => sandbox.stop(),
+        busy: () => agent.running?.busy() ?? false,
+        stop,
         verify: () => hostServices.reverifyBinary(),
         profile: userData,
         log,
       });
     },
-    'sandbox.recreate': () => sandbox.recreate(),
-    'sandbox.restart': () => sandbox.stop(),
+    async 'sandbox.recreate'() {
+      await agent.running?.resetEnvironment();
+      await sandbox.recreate();
+    },
+    'sandbox.restart': stop,
     'sandbox.fixFirewall': () => services.fixFirewall(),
 
     async 'sandbox.pickFolder'() {

@@ -105,6 +105,11 @@ export class Store {
     return this.#chats.busyChats();
   }
 
+  /** The chats in which something is stored as running or waiting: themselves, an answer, a subagent. */
+  unfinishedChats(): ChatRecord[] {
+    return this.#chats.unfinishedChats();
+  }
+
   /** The models that chats were set to use, each once. */
   chatModelIds(): string[] {
     return this.#chats.chatModelIds();

@@ -4,6 +4,13 @@ import { recordIn, type StatementSource } from './statements.ts';
 const LIST = 'SELECT doc FROM chats ORDER BY updated_at DESC';
 const LIST_BUSY = `SELECT doc FROM chats
   WHERE doc ->> '$.status' IN ('running', 'awaiting') ORDER BY updated_at DESC`;
+/** Only the newest message of a chat can be unfinished, and only that one is read. */
+const LIST_UNFINISHED = `SELECT doc FROM chats
+  WHERE doc ->> '$.status' IN ('running', 'awaiting')
+    OR (SELECT doc ->> '$.status' FROM messages WHERE chat_id = chats.id
+        ORDER BY position DESC LIMIT 1) IN ('running', 'awaiting')
+    OR EXISTS (SELECT 1 FROM subagents
+        WHERE chat_id = chats.id AND doc ->> '$.status' = 'running')`;
 const MODEL_IDS = `SELECT DISTINCT doc ->> '$.settings.modelId' AS model FROM chats
   WHERE json_type(doc, '$.settings.modelId') = 'text' AND model <> ''`;
 const READ = 'SELECT doc FROM chats WHERE id = ?';
@@ -30,6 +37,12 @@ export class StoredChats {
 
   busyChats(): ChatRecord[] {
     return this.#statement(LIST_BUSY)
+      .all()
+      .map(recordIn<ChatRecord>);
+  }
+
+  unfinishedChats(): ChatRecord[] {
+    return this.#statement(LIST_UNFINISHED)
       .all()
       .map(recordIn<ChatRecord>);
   }

@@ -1,0 +1,42 @@
+/** Gives the agents of this computer what they need of the application. */
+import { join } from 'node:path';
+import { NO_AGENTS } from '../../../domain/agents.ts';
+import { NO_LANGUAGE_CONSENT } from '../../../domain/language-tools.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { developmentSwitches } from '../../development-switches.ts';
+import { AgentService } from '../../services/agent-service/agent-service.ts';
+import { log } from '../../services/log.ts';
+import { signedBySameSigner } from '../../services/opencode/same-signer.ts';
+import type { AgentServices } from './local-agent.ts';
+
+/** Those that a task can switch on come with later versions. */
+const OFFERED = { browser: false, computerUse: false, servers: false, terminal: false };
+
+export function createAgent(services: AgentServices): AgentService {
+  const { store, settings, sandbox, hostServices, catalog, balance, platform } = services;
+  return new AgentService({
+    store,
+    sandbox,
+    workRoot: join(services.userData, 'work'),
+    log,
+    models: () => catalog.list(),
+    freeQuota: () => balance.current().balance?.freeQuota ?? null,
+    routerKey: () => services.account.key() ?? '',
+    agents: () => settings.doc.agents ?? NO_AGENTS,
+    connectors: () => settings.doc.connectors ?? [],
+    languageConsent: () => settings.doc.languageServers ?? NO_LANGUAGE_CONSENT,
+    ensureServices: task => hostServices.ensureServices(task),
+    relay: () => hostServices.relay(),
+    egress: () => hostServices.egress(),
+    hostBridge: () => hostServices.hostBridge(),
+    hostBinary: () => hostServices.hostBinary(),
+    sameSigner: program => signedBySameSigner(program, process.execPath),
+    offered: OFFERED,
+    afterGeneration() {
+      balance.refresh().catch(error => {
+        log(`balance generation refresh failed: ${messageOf(error)}`);
+      });
+    },
+    traceEvents: developmentSwitches(process.env, platform.packaged).traceEvents,
+  });
+}
