@@ -75,7 +75,7 @@ export const AUTH_TEXTS = areaTexts({
     en: 'The browser works in server tasks',
   },
   'web.browserHint': {
-    ru: 'Откройте задачу своего рабочего места — её браузер появится здесь.',
+    ru: 'Откройте задачу в своём рабочем месте — её браузер появится здесь.',
     en: 'Open a task of your workspace and its browser appears here.',
   },
   'web.localUnavailable': {

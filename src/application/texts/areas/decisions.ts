@@ -122,7 +122,7 @@ export const DECISIONS_TEXTS = areaTexts({
     en: 'Another agent is already working on this question.',
   },
   'decisions.error.modelSignIn': {
-    ru: 'Сначала войдите в аккаунт: без него агент не сможет ответить.',
+    ru: 'Войдите в аккаунт: без этого агент не сможет ответить.',
     en: 'Sign in first: the agent needs your account to answer.',
   },
   'decisions.error.remoteDelegation': {

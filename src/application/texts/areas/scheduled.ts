@@ -83,7 +83,7 @@ export const SCHEDULED_TEXTS = areaTexts({
     en: 'Enter the time in {timezone}',
   },
   'scheduled.once.invalid': {
-    ru: 'Такого времени в этом часовом поясе нет. Выберите другое.',
+    ru: 'Введите дату и время, которые есть в этом часовом поясе.',
     en: 'Enter a valid date and time in this time zone.',
   },
   'scheduled.once.future': {
@@ -109,7 +109,7 @@ export const SCHEDULED_TEXTS = areaTexts({
     en: 'Server unavailable. Saved tasks and history remain below.',
   },
   'scheduled.unified.targetUnavailable': {
-    ru: 'Место выполнения недоступно. Подключите сервер, чтобы сохранить задачу.',
+    ru: 'Место, выбранное для задачи, недоступно. Подключите сервер, чтобы сохранить её.',
     en: 'Execution location unavailable. Connect the server to save this task.',
   },
   'scheduled.unified.editUnavailable': {

@@ -45,7 +45,7 @@ export const SETTINGS_TEXTS = areaTexts({
   'settings.nav.startup': { ru: 'Запуск', en: 'Startup' },
   'settings.nav.permissions': { ru: 'Разрешения', en: 'Permissions' },
   'settings.nav.code': { ru: 'Код и разрешения', en: 'Code and permissions' },
-  'settings.account.money': { ru: 'Баланс', en: 'Funds' },
+  'settings.account.money': { ru: 'Средства', en: 'Funds' },
   'settings.account.device': { ru: 'Это устройство', en: 'This device' },
   'settings.account.device:web': { ru: 'Веб-версия', en: 'Web version' },
   'settings.account.key': { ru: 'Ключ устройства', en: 'Device key' },
@@ -58,7 +58,7 @@ export const SETTINGS_TEXTS = areaTexts({
     en: 'Kept in your Tarn Cloud workspace and revoked when you sign out.',
   },
   'settings.account.signOut': { ru: 'Выйти из аккаунта', en: 'Sign out of the account' },
-  'settings.account.cabinet': { ru: 'Открыть личный кабинет', en: 'Open the cabinet' },
+  'settings.account.cabinet': { ru: 'Открыть кабинет Tarn LLM', en: 'Open the cabinet' },
   'settings.models.default': { ru: 'Модель по умолчанию', en: 'Default model' },
   'settings.models.defaultHint': {
     ru: 'Для новых чатов. В самом чате можно выбрать другую.',
