@@ -37,7 +37,7 @@ export const PEERS_TEXTS = areaTexts({
     en: "It may still be working: we'll know once it's back. The last snapshot is shown.",
   },
   'peers.sleepHint': {
-    ru: 'Показан снимок на этот момент. Пока компьютер спит, его задача тоже на паузе.',
+    ru: 'Показан снимок на тот момент. Пока компьютер спит, его задача тоже на паузе.',
     en: 'This is the snapshot from then. Its task is paused too while it sleeps.',
   },
   'peers.messagePlaceholder': {
@@ -305,7 +305,7 @@ export const PEERS_TEXTS = areaTexts({
     en: 'A message sent when the computer is back online',
   },
   'peers.deferred.placeholder': {
-    ru: 'Отправить, когда он вернётся в сеть',
+    ru: 'Отправить, когда компьютер вернётся в сеть',
     en: 'Send when it is back online',
   },
   'peers.deferred.send': { ru: 'Отправить позже', en: 'Send later' },
@@ -360,11 +360,11 @@ export const PEERS_TEXTS = areaTexts({
     en: 'That task is no longer on the computer',
   },
   'peers.error.mutation-not-found': {
-    ru: 'Запрос не дошёл до компьютера: повторите действие сами',
+    ru: 'Запрос не дошёл до компьютера: повторите действие',
     en: 'It never reached the computer: repeat it yourself',
   },
   'peers.error.upload-limit': {
-    ru: 'Превышен предел загрузки вложений.',
+    ru: 'Превышен лимит загрузки вложений. Уберите часть из них.',
     en: 'The attachment upload limit was exceeded.',
   },
   'peers.error.upload-incomplete': {
@@ -445,7 +445,7 @@ export const PEERS_TEXTS = areaTexts({
     en: 'This cannot be done from the web version, only on the computer itself',
   },
   'peers.error.remote-control-web-hosts-nothing': {
-    ru: 'Веб-версия только управляет компьютерами',
+    ru: 'Веб-версией управлять нельзя: она сама управляет компьютерами',
     en: 'The web version only drives computers',
   },
   'peers.error.remote-control-code-invalid': {

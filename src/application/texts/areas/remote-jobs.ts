@@ -101,7 +101,7 @@ export const REMOTE_JOBS_TEXTS = areaTexts({
   'remote.transfer.excluded': { ru: 'Исключено путей: {count}', en: '{count} paths excluded' },
   'remote.transfer.revoke': { ru: 'Отозвать доступ к папке', en: 'Revoke folder access' },
   'remote.transfer.revokeConfirm': {
-    ru: 'Отозвать доступ этого сервера к этой папке?',
+    ru: 'Отозвать у сервера доступ к этой папке?',
     en: 'Revoke this server’s access to this folder?',
   },
   'remote.transfer.resultEnvironment': {
@@ -117,7 +117,7 @@ export const REMOTE_JOBS_TEXTS = areaTexts({
     en: 'Fetch and compare results',
   },
   'remote.transfer.reviewTargetUnavailable': {
-    ru: 'Для этого снимка та задача больше недоступна. Выберите другую остановленную задачу, если она есть в списке.',
+    ru: 'Та задача для этого снимка больше недоступна. Выберите другую остановленную, если она есть в списке.',
     en: 'That task is no longer available for this snapshot. Choose another stopped task if one is listed.',
   },
   'remote.transfer.refresh': { ru: 'Обновить список', en: 'Refresh list' },

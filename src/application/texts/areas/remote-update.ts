@@ -75,7 +75,7 @@ export const REMOTE_UPDATE_TEXTS = areaTexts({
     en: 'Copy reconnection command',
   },
   'remote.enrollment.error.signIn': {
-    ru: 'Войдите в Tarn снова, чтобы открыть серверы аккаунта. Это обновит разрешение Verdal.',
+    ru: 'Войдите в Tarn снова: без этого Verdal не видит серверы вашего аккаунта.',
     en: 'Sign in to Tarn again to access your account’s servers. This renews Verdal’s permission.',
   },
   'remote.enrollment.error.expired': {
@@ -206,7 +206,7 @@ export const REMOTE_UPDATE_TEXTS = areaTexts({
   'remote.cloud.workspace.state.waking': { ru: 'Просыпается', en: 'Waking up' },
   'remote.cloud.workspace.state.deleting': { ru: 'Удаляется', en: 'Deleting' },
   'remote.cloud.workspace.state.failed': { ru: 'Ошибка', en: 'Failed' },
-  'remote.capabilities.place': { ru: 'Место выполнения', en: 'Execution location' },
+  'remote.capabilities.place': { ru: 'Место', en: 'Execution location' },
   'remote.capabilities.computer': { ru: 'Компьютер', en: 'Computer' },
   'remote.capabilities.server': { ru: 'Сервер', en: 'Server' },
   'remote.capabilities.offline': {

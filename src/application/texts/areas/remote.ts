@@ -175,8 +175,8 @@ export const REMOTE_TEXTS = areaTexts({
     en: 'The server is no longer in your Tarn account.',
   },
   'remote.error.modelsMissing': {
-    ru: 'К этому серверу не подключены модели Tarn LLM.',
-    en: 'Tarn LLM models are not connected to this server.',
+    ru: 'К этому серверу не подключены модели Tarn LLM. Подключите их в настройках серверов.',
+    en: 'Tarn LLM models are not connected to this server. Connect them in the server settings.',
   },
   'remote.error.outcomeUnknown': {
     ru: 'Сервер не подтвердил результат. Обновите состояние и проверьте его, прежде чем повторять действие.',
@@ -236,13 +236,13 @@ export const REMOTE_TEXTS = areaTexts({
   'remote.browser.removeProfile': { ru: 'Удалить профиль браузера', en: 'Delete browser profile' },
   'remote.browser.text': { ru: 'Текст для ввода на странице', en: 'Text to type on the page' },
   'remote.browser.textHint': {
-    ru: 'Сначала нажмите на поле ввода на странице',
+    ru: 'Сначала щёлкните поле ввода на странице',
     en: 'First click an input on the page',
   },
   'remote.browser.type': { ru: 'Ввести', en: 'Type' },
   'remote.browser.sendKey': { ru: 'Нажать {key} на странице', en: 'Send {key} to the page' },
   'remote.browser.dialog': { ru: 'Страница открыла диалог', en: 'The page opened a dialog' },
-  'remote.browser.dialogText': { ru: 'Ответ на диалог страницы', en: 'Page dialog response' },
+  'remote.browser.dialogText': { ru: 'Ответ в диалоге страницы', en: 'Page dialog response' },
   'remote.browser.acceptDialog': { ru: 'Принять', en: 'Accept' },
   'remote.browser.dismissDialog': { ru: 'Закрыть диалог', en: 'Dismiss dialog' },
   'remote.browser.stale': {
