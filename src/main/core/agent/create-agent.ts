@@ -4,6 +4,7 @@ import { NO_AGENTS } from '../../../domain/agents.ts';
 import { NO_LANGUAGE_CONSENT } from '../../../domain/language-tools.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { developmentSwitches } from '../../development-switches.ts';
+import type { AgentOptions } from '../../services/agent/agent-options.ts';
 import { AgentService } from '../../services/agent-service/agent-service.ts';
 import { log } from '../../services/log.ts';
 import { signedBySameSigner } from '../../services/opencode/same-signer.ts';
@@ -13,8 +14,12 @@ import type { AgentServices } from './local-agent.ts';
 const OFFERED = { browser: false, computerUse: false, servers: false, terminal: false };
 
 export function createAgent(services: AgentServices): AgentService {
+  return new AgentService(agentOptions(services));
+}
+
+export function agentOptions(services: AgentServices): AgentOptions {
   const { store, settings, sandbox, hostServices, catalog, balance, platform } = services;
-  return new AgentService({
+  return {
     store,
     sandbox,
     workRoot: join(services.userData, 'work'),
@@ -38,5 +43,5 @@ export function createAgent(services: AgentServices): AgentService {
       });
     },
     traceEvents: developmentSwitches(process.env, platform.packaged).traceEvents,
-  });
+  };
 }

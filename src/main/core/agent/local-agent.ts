@@ -1,18 +1,26 @@
 import { singleFlight } from '../../../shared/single-flight.ts';
 import type { AgentService } from '../../services/agent-service/agent-service.ts';
-import type { PortContext } from '../port-context.ts';
+import type { BalanceService } from '../../services/router/balance-service.ts';
+import type { CatalogService } from '../../services/router/catalog-service.ts';
+import type { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
+import type { Store } from '../../services/store/store.ts';
+import type { Account } from '../account/account.ts';
+import type { HostServices } from '../host-services/host-services.ts';
+import type { SettingsService } from '../settings/settings-service.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
 
-export type AgentServices = Pick<
-  PortContext,
-  | 'platform'
-  | 'store'
-  | 'settings'
-  | 'sandbox'
-  | 'hostServices'
-  | 'catalog'
-  | 'balance'
-  | 'userData'
-> & { readonly account: Pick<PortContext['account'], 'key'> };
+export interface AgentServices {
+  readonly platform: Pick<ShellPlatform, 'packaged'>;
+  readonly store: Store;
+  readonly settings: Pick<SettingsService, 'doc'>;
+  readonly account: Pick<Account, 'key'>;
+  readonly catalog: Pick<CatalogService, 'list'>;
+  readonly balance: Pick<BalanceService, 'current' | 'refresh'>;
+  readonly sandbox: Pick<SandboxManager, 'ensure'>;
+  readonly hostServices: HostServices;
+  /** The folder of the opened profile. */
+  readonly userData: string;
+}
 
 /** The agents of this computer. Their code would hold up the first window, and loads after it. */
 export class LocalAgent {
