@@ -3,6 +3,8 @@
 /** In characters, as all texts here. */
 export const GLOBAL_INSTRUCTIONS_MAX = 32_000;
 export const MEMORY_FILE_MAX = 32_000;
+/** Lists the topics of its folder. The application writes it, and no topic can have its name. */
+export const MEMORY_INDEX_FILE = '_index.md';
 
 const TOPIC_FILE_NAME = /^[\p{L}\p{N}][\p{L}\p{N} ._()-]{0,63}\.md$/u;
 

@@ -1,53 +1,57 @@
 /** What goes to the engine with every message, and the folder of the chat that it works in. */
 import type { ChatRecord } from '../../../../domain/chat-records.ts';
 import type { RouterModel } from '../../../../domain/router-records.ts';
-import { notAvailable } from '../../../core/not-available.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
+import { attachmentParts } from './attachment-placement.ts';
+import { ChatDirectories } from './chat-directories.ts';
+import { copyForkFolder } from './fork-folder.ts';
 import type { AttachmentParts, PromptAttachment } from './prompt-parts.ts';
+import { type RequestSettings, requestSettings } from './request-settings.ts';
+import { systemPrompt } from './system-prompt.ts';
 
-export interface RequestSettings {
-  readonly model: { readonly providerID: string; readonly modelID: string };
-  /** The engine's name of the agent. */
-  readonly agent: string;
-  /** The reasoning effort. */
-  readonly variant?: string;
-}
+export type { RequestSettings } from './request-settings.ts';
 
 export class AgentPrompt {
-  constructor(_context: AgentContext) {}
+  readonly #context: AgentContext;
+  readonly #directories: ChatDirectories;
+
+  constructor(context: AgentContext) {
+    this.#context = context;
+    this.#directories = new ChatDirectories(context);
+  }
 
   /** The facts of the chat as they are now. The directory is that of `directoryOf`. */
-  async systemPromptFor(_chat: ChatRecord, _directory: string): Promise<string> {
-    throw notAvailable('agent prompt');
+  systemPromptFor(chat: ChatRecord, directory: string): Promise<string> {
+    return systemPrompt(this.#context, chat, directory);
   }
 
   /** The chat's folder as the engine sees it. The first time, it is made and gets its skills. */
-  async directoryOf(_env: RunningEnvironment, _chatId: string, _create = true): Promise<string> {
-    throw notAvailable('agent prompt');
+  directoryOf(env: RunningEnvironment, chatId: string, create = true): Promise<string> {
+    return this.#directories.directoryOf(env, chatId, create);
   }
 
-  promptSettings(_chat: ChatRecord): RequestSettings {
-    throw notAvailable('agent prompt');
+  promptSettings(chat: ChatRecord): RequestSettings {
+    return requestSettings(this.#context, chat);
   }
 
-  async attachmentParts(
-    _driver: SandboxDriver,
-    _directory: string,
-    _attachments: readonly PromptAttachment[],
-    _model: RouterModel | null,
+  attachmentParts(
+    driver: SandboxDriver,
+    directory: string,
+    attachments: readonly PromptAttachment[],
+    model: RouterModel | null,
   ): Promise<AttachmentParts> {
-    throw notAvailable('agent prompt');
+    return attachmentParts(this.#context, driver, directory, attachments, model);
   }
 
   /** Gives the names of the folders that were left out because they can be built again. */
-  async copyForkFolder(
-    _env: RunningEnvironment,
-    _from: string,
-    _to: string,
-    _directory: string,
+  copyForkFolder(
+    env: RunningEnvironment,
+    from: string,
+    to: string,
+    directory: string,
   ): Promise<readonly string[]> {
-    throw notAvailable('agent prompt');
+    return copyForkFolder(this.#context, env.driver, { from, to, directory });
   }
 }
