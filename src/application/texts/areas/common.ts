@@ -11,7 +11,7 @@ export const COMMON_TEXTS = areaTexts({
   'common.copyright': { ru: '© {year} {name}', en: '© {year} {name}' },
   'common.deleteItemTitle': { ru: 'Удалить этот элемент?', en: 'Delete this item?' },
   'common.deleteItemConfirm': {
-    ru: '«{name}» будет удалён из списка.',
+    ru: 'Элемент «{name}» будет удалён.',
     en: '“{name}” will be deleted.',
   },
   'common.rename': { ru: 'Переименовать', en: 'Rename' },
@@ -89,7 +89,7 @@ export const COMMON_TEXTS = areaTexts({
   },
   'error.upstream': {
     ru: 'Модель сейчас недоступна у провайдера. Повторите позже или выберите другую модель.',
-    en: 'The model is unavailable at its provider right now. Try again later or choose another model.',
+    en: 'The model is unavailable at its provider right now. Try again later or pick another model.',
   },
   'error.upstreamWithStatus': {
     ru: 'Модель сейчас недоступна у провайдера ({status}). Повторите позже или выберите другую модель.',
@@ -101,19 +101,19 @@ export const COMMON_TEXTS = areaTexts({
   },
   'error.agentOutputTokenLimit': {
     ru: 'Ответ превысил лимит выходных токенов модели',
-    en: 'The answer exceeded the model’s output token limit',
+    en: 'The reply exceeded the model’s output token limit',
   },
   'error.agentContextOverflow': {
     ru: 'Задача больше не помещается в контекст модели. Выберите модель с большим контекстом или начните новую задачу.',
     en: 'The task no longer fits into the model’s context. Choose a model with a larger context or start a new task.',
   },
   'error.agentContentFilter': {
-    ru: 'Провайдер модели остановил ответ своим фильтром содержимого. Измените запрос или выберите другую модель.',
-    en: 'The model’s provider stopped the answer with its content filter. Reword the request or choose another model.',
+    ru: 'Фильтр провайдера остановил ответ модели. Измените запрос или выберите другую модель.',
+    en: 'The provider’s content filter stopped the model’s reply. Reword the request or choose another model.',
   },
   'error.agentAnswerFormat': {
-    ru: 'Модель не дала ответ в нужной форме. Повторите запрос или выберите другую модель.',
-    en: 'The model did not answer in the form that was asked for. Try again or choose another model.',
+    ru: 'Модель ответила не в том формате, который нужен. Повторите запрос или выберите другую модель.',
+    en: 'The model did not reply in the required format. Try again or choose another model.',
   },
   'error.agentRuntime': { ru: 'Ошибка агента ({name})', en: 'Agent error ({name})' },
   'error.agentService': {
@@ -121,11 +121,11 @@ export const COMMON_TEXTS = areaTexts({
     en: 'The agent service is unavailable. Try again in a moment.',
   },
   'error.network': {
-    ru: 'Нет подключения к сети. Проверьте его и повторите попытку.',
-    en: 'No network connection. Check it and try again.',
+    ru: 'Нет сети. Проверьте подключение и повторите попытку.',
+    en: 'You are offline. Check your network connection and try again.',
   },
   'error.unexpected': {
-    ru: 'Произошла непредвиденная ошибка. Повторите попытку.',
+    ru: 'Что-то пошло не так. Повторите попытку.',
     en: 'Something unexpected went wrong. Try again.',
   },
   'error.insufficientBalance': {
@@ -171,15 +171,15 @@ export const COMMON_TEXTS = areaTexts({
     en: 'The finance app “{app}” is closed to the agent.',
   },
   'error.desktopAccess.browser': {
-    ru: 'Агент может только смотреть на «{app}». Действия на сайтах выполняются в браузере задачи.',
+    ru: 'Агент видит окно «{app}», но не управляет им. На сайтах он действует в браузере задачи.',
     en: 'The agent can view “{app}”. Website actions run in the task browser.',
   },
   'error.desktopAccess.terminal': {
-    ru: 'В терминале «{app}» агент может только нажимать кнопки мыши. Команды он выполняет в своём терминале.',
+    ru: 'В терминале «{app}» агент может только щёлкать мышью. Команды он выполняет в своём терминале.',
     en: 'In the terminal “{app}” the agent can only click. It runs commands in its own terminal.',
   },
   'error.desktopAccess.ide': {
-    ru: 'В редакторе кода «{app}» агент может только нажимать кнопки мыши. Файлы он правит своими инструментами.',
+    ru: 'В редакторе кода «{app}» агент может только щёлкать мышью. Файлы он правит своими инструментами.',
     en: 'In the code editor “{app}” the agent can only click. It edits files with its own tools.',
   },
   'error.desktopAccess.denied': {
@@ -191,7 +191,7 @@ export const COMMON_TEXTS = areaTexts({
     en: 'The sandbox image has no manifest. Build the image with npm run build:image.',
   },
   'error.sandboxImage.downloadDisabled': {
-    ru: 'Образ песочницы отсутствует, а его загрузка отключена.',
+    ru: 'Образа песочницы нет, а его загрузка отключена.',
     en: 'The sandbox image is missing, and downloading it is switched off.',
   },
   'error.sandboxImage.intactFailed': {
@@ -220,7 +220,7 @@ export const COMMON_TEXTS = areaTexts({
   },
   'error.sandboxImage.corrupted': {
     ru: 'Образ песочницы повредился при загрузке.',
-    en: 'The sandbox image was damaged on the way.',
+    en: 'The sandbox image was damaged during the download.',
   },
   'time.now': { ru: 'только что', en: 'just now' },
   'time.minutes': { ru: '{n} мин назад', en: '{n} min ago' },
@@ -269,7 +269,7 @@ export const COMMON_TEXTS = areaTexts({
     en: 'Too many requests (429).',
   },
   'banner.negative': {
-    ru: 'Баланс ниже нуля. Запуск задач заблокирован.',
+    ru: 'Баланс ниже нуля. Новые задачи не запускаются.',
     en: 'Balance is below zero. Starting tasks is blocked.',
   },
   'banner.expired': {
@@ -282,7 +282,7 @@ export const COMMON_TEXTS = areaTexts({
   },
   'banner.sandboxCrashed': { ru: 'Сбой песочницы: {message}', en: 'Sandbox crashed: {message}' },
   'banner.sandboxUnsupported': {
-    ru: 'Виртуальная машина недоступна на этом компьютере. Используется песочница процессов.',
+    ru: 'Виртуальная машина недоступна на этом компьютере. Вместо неё работает песочница процесса.',
     en: 'The virtual machine is unavailable on this machine. Using the process sandbox.',
   },
   'banner.sandboxUnsupportedHard': {
@@ -290,7 +290,7 @@ export const COMMON_TEXTS = areaTexts({
     en: 'Isolation is unavailable on this machine. Tasks do not start.',
   },
   'banner.sandboxEgressAdvisory': {
-    ru: 'Песочница процессов не может обеспечить заданные ограничения сети.',
+    ru: 'Песочница процесса не гарантирует, что ограничения сети соблюдаются.',
     en: 'The process sandbox cannot enforce the requested network restrictions.',
   },
   'banner.modelUnavailable': {
@@ -306,7 +306,7 @@ export const COMMON_TEXTS = areaTexts({
   'update.card.download': { ru: 'Скачать установщик', en: 'Download the installer' },
   'update.card.downloading': { ru: 'Загружаем — {progress} %', en: 'Downloading — {progress}%' },
   'update.card.queued': {
-    ru: 'Обновим после завершения задач',
+    ru: 'Обновим, когда закончатся задачи',
     en: 'Updates once the tasks finish',
   },
   'update.card.cancelQueued': { ru: 'Отменить обновление', en: 'Cancel the update' },
@@ -352,7 +352,7 @@ export const COMMON_TEXTS = areaTexts({
   'bulk.andMore': { ru: 'и ещё {count}', en: 'and {count} more' },
   'bulk.undo': { ru: 'Отменить', en: 'Undo' },
   'bulk.leftSelected': {
-    ru: 'Не удалось: {count}, они остались выбранными.',
+    ru: 'Не удалось и осталось выбранным: {count}.',
     en: '{count} failed and stay selected.',
   },
   'bulk.skippedSelected': {
