@@ -40,8 +40,8 @@ export const COMPOSER_TEXTS = areaTexts({
     en: 'Free tokens left: {left}',
   },
   'composer.place.fixed': {
-    ru: 'Место выбирают до первого сообщения',
-    en: 'The place is chosen before the first message',
+    ru: 'Место можно выбрать только до первого сообщения',
+    en: 'The place can only be chosen before the first message',
   },
   'composer.folders.add': { ru: 'Добавить файлы или папки', en: 'Add files or folders' },
   'composer.keys.queue': { ru: 'в очередь', en: 'queue' },
@@ -195,15 +195,15 @@ export const COMPOSER_TEXTS = areaTexts({
     en: 'To undo removals from the queue, update Tarn Verdal and the host or server where the chat runs.',
   },
   'queue.error.noLongerWaiting': {
-    ru: 'Сообщение уже отправлено или удалено.',
-    en: 'The message was already sent or removed.',
+    ru: 'Сообщение уже отправлено или убрано из очереди.',
+    en: 'The message was already sent or removed from the queue.',
   },
   'queue.error.profileWrite': {
     ru: 'Не удалось сохранить очередь. Повторите попытку.',
     en: 'Could not save the queue. Try again.',
   },
   'queue.error.limit': {
-    ru: 'В очереди слишком много сообщений. Сначала отправьте или удалите часть из них.',
+    ru: 'В очереди слишком много сообщений. Сначала отправьте или уберите часть из них.',
     en: 'The queue holds too many messages. Send or remove some first.',
   },
   'queue.error.empty': {
