@@ -158,7 +158,7 @@ export const MODELS_AND_USAGE_TEXTS = areaTexts({
   'chat.freeQuota.title': { ru: 'Бесплатный лимит исчерпан', en: 'Free limit reached' },
   'chat.freeQuota.renews': { ru: 'Квота обновится {date}.', en: 'The quota renews {date}.' },
   'chat.freeQuota.twin': {
-    ru: 'Платная версия {model} стоит {input} за вход и {output} за выход, за миллион токенов.',
+    ru: 'Миллион токенов в платной версии {model} стоит {input} на входе и {output} на выходе.',
     en: 'Paid {model} costs {input} for input and {output} for output per million tokens.',
   },
   'chat.freeQuota.other': {
