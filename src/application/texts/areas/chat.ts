@@ -2,7 +2,7 @@
 import { areaTexts } from '../area-texts.ts';
 
 export const CHAT_TEXTS = areaTexts({
-  'chat.permission.title': { ru: 'Агент просит разрешения', en: 'The agent asks for permission' },
+  'chat.permission.title': { ru: 'Агент просит разрешения', en: 'The agent needs your permission' },
   'chat.permission.action': { ru: 'Действие', en: 'Action' },
   'chat.permission.resource': { ru: 'Объект', en: 'Target' },
   'chat.permission.detail': { ru: 'Подробности', en: 'Details' },
@@ -15,7 +15,7 @@ export const CHAT_TEXTS = areaTexts({
   'chat.permission.reject': { ru: 'Отклонить', en: 'Reject' },
   'chat.permission.note': { ru: 'Примечание для агента', en: 'Note to the agent' },
   'chat.permission.notePlaceholder': {
-    ru: 'Что агенту учесть или сделать вместо этого',
+    ru: 'Что учесть или сделать вместо этого',
     en: 'What the agent should know or do instead',
   },
   'chat.permission.outside': { ru: 'Вне песочницы', en: 'Outside the sandbox' },
@@ -68,7 +68,7 @@ export const CHAT_TEXTS = areaTexts({
   },
   'chat.permission.note.subagentsDisabled': {
     ru: 'Субагенты выключены в настройках задачи',
-    en: 'Sub-agents are switched off in the task settings',
+    en: 'Subagents are switched off in the task settings',
   },
   'chat.permission.note.policyDenied': {
     ru: 'Действие запрещено текущими настройками задачи',
@@ -202,7 +202,7 @@ export const CHAT_TEXTS = areaTexts({
   'chat.widget.loadFailed': { ru: 'Виджет не загрузился', en: 'The widget did not load' },
   'chat.widget.unavailable': {
     ru: 'Виджет показывается только в приложении на том компьютере, где выполняется задача.',
-    en: 'The widget shows only in the app on the computer that runs the task.',
+    en: 'The widget is shown only in the app on the computer that runs the task.',
   },
   'chat.proposal.title': { ru: 'Предложенная задача: {title}', en: 'Proposed task: {title}' },
   'chat.proposal.label': { ru: 'Предложенная задача:', en: 'Proposed task:' },
@@ -220,7 +220,7 @@ export const CHAT_TEXTS = areaTexts({
   'chat.now.shell': { ru: 'Выполняю', en: 'Running' },
   'chat.now.read': { ru: 'Читаю', en: 'Reading' },
   'chat.now.write': { ru: 'Правлю', en: 'Editing' },
-  'chat.now.browser': { ru: 'Работаю в браузере', en: 'Using the browser' },
+  'chat.now.browser': { ru: 'Работаю в браузере', en: 'Working in the browser' },
   'chat.now.document': { ru: 'Работаю с документом', en: 'Working on a document' },
   'chat.now.computer': { ru: 'Работаю на компьютере', en: 'Using the computer' },
   'chat.now.web': { ru: 'Смотрю в интернете', en: 'Reading the web' },
@@ -265,7 +265,7 @@ export const CHAT_TEXTS = areaTexts({
     en: 'Plan mode: the agent plans without changing files. Approve the plan and the agent gets to work.',
   },
   'chat.error.permissionStale': {
-    ru: 'Запрос разрешения уже неактуален. Продолжите задачу новым сообщением.',
+    ru: 'Запрос разрешения больше не действует. Продолжите задачу новым сообщением.',
     en: 'The permission request is no longer valid. Continue the task with a new message.',
   },
   'chat.error.questionStale': {
@@ -323,11 +323,11 @@ export const CHAT_TEXTS = areaTexts({
   },
   'chat.error.agentToolConnect': {
     ru: 'Не удалось подключить инструмент агента',
-    en: 'Could not connect a tool of the agent',
+    en: 'Could not connect one of the agent’s tools',
   },
   'chat.error.agentToolDisconnect': {
     ru: 'Не удалось отключить инструмент агента',
-    en: 'Could not disconnect a tool of the agent',
+    en: 'Could not disconnect one of the agent’s tools',
   },
   'chat.error.profileTerminalOff': {
     ru: 'У выбранного агента выключен терминал.',
@@ -343,7 +343,7 @@ export const CHAT_TEXTS = areaTexts({
   },
   'chat.error.agentStartupExited': {
     ru: 'Движок агента завершился во время запуска',
-    en: 'The agent engine ended while it was starting',
+    en: 'The agent engine quit while it was starting',
   },
   'chat.error.agentSandboxDenied': {
     ru: 'Песочница macOS не дала агенту доступ к файлу. Запустите задачу без изоляции и сообщите нам об ошибке — журнал приложения verdal.log поможет её исправить.',
@@ -355,7 +355,7 @@ export const CHAT_TEXTS = areaTexts({
   },
   'chat.error.agentConfigRejected': {
     ru: 'Движок агента не принял свои настройки',
-    en: 'The agent engine refused its configuration',
+    en: 'The agent engine rejected its configuration',
   },
   'chat.error.agentChecksum': {
     ru: 'Файл движка агента не прошёл проверку. Переустановите Tarn Verdal.',
@@ -394,7 +394,7 @@ export const CHAT_TEXTS = areaTexts({
     en: 'The agent engine’s configuration has an invalid reference to a variable or file.',
   },
   'chat.error.agentConfigTooLarge': {
-    ru: 'Настройки агента не помещаются в отведённый объём окружения.',
+    ru: 'Настройки агента слишком велики для окружения. Сократите их и повторите попытку.',
     en: 'The agent configuration exceeds the environment budget.',
   },
   'chat.question.title': { ru: 'Агент спрашивает', en: 'The agent has a question' },
@@ -404,7 +404,7 @@ export const CHAT_TEXTS = areaTexts({
     ru: 'Вопрос пропущен — агент решил сам',
     en: 'Question skipped — the agent decided by itself',
   },
-  'chat.question.expired': { ru: 'Вопрос больше не действует', en: 'Question expired' },
+  'chat.question.expired': { ru: 'Вопрос уже неактуален', en: 'Question expired' },
   'chat.question.expiredHint': {
     ru: 'Окружение остановилось, и агент перестал ждать ответа. Если ответ понадобится, он спросит снова.',
     en: 'The wait ended when the environment stopped. The agent will ask again if needed.',
