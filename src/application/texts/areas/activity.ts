@@ -104,7 +104,7 @@ export const ACTIVITY_TEXTS = areaTexts({
   'activity.agents': { ru: 'Субагенты', en: 'Subagents' },
   'activity.loadFailed': {
     ru: 'Не удалось прочитать список субагентов.',
-    en: 'Could not read the list of sub-agents.',
+    en: 'Could not read the list of subagents.',
   },
   'activity.finished': { ru: 'Завершено: {count}', en: 'Finished: {count}' },
   'activity.stopTask': { ru: 'Остановить команду', en: 'Stop the command' },
