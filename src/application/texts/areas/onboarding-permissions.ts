@@ -42,7 +42,7 @@ export const ONBOARDING_PERMISSIONS_TEXTS = areaTexts({
   },
   'onboarding.perm.restartHint': {
     ru: 'Переключатель включён, а здесь ничего не меняется? Перезапустите Verdal.',
-    en: 'The switch is on and nothing changes here? Restart Verdal.',
+    en: 'The switch is on, but nothing changes here? Restart Verdal.',
   },
   'onboarding.perm.restart': { ru: 'Перезапустить Verdal', en: 'Restart Verdal' },
   'onboarding.perm.deniedTitle': { ru: 'Запрос отклонён', en: 'The request was denied' },
@@ -76,7 +76,7 @@ export const ONBOARDING_PERMISSIONS_TEXTS = areaTexts({
   },
   'onboarding.perm.notifications.why': {
     ru: 'Verdal сообщит, когда задача готова или ждёт вас. Держать окно открытым не нужно.',
-    en: 'Verdal tells you when a task is done or waits for you. There is no need to keep the window open.',
+    en: 'Verdal tells you when a task is done or is waiting for you. There is no need to keep the window open.',
   },
   'onboarding.perm.notifications.how1': {
     ru: 'Нажмите «Разрешить уведомления».',
@@ -176,7 +176,7 @@ export const ONBOARDING_PERMISSIONS_TEXTS = areaTexts({
   },
   'onboarding.perm.accessibility.pane': { ru: 'Универсальный доступ', en: 'Accessibility' },
   'onboarding.perm.accessibility.desc': {
-    ru: 'Разрешите приложениям ниже управлять вашим компьютером.',
+    ru: 'Разрешите приложениям, указанным ниже, управлять вашим компьютером.',
     en: 'Allow the applications below to control your computer.',
   },
   'onboarding.perm.screen.title': { ru: 'Запись экрана', en: 'Screen recording' },
@@ -217,7 +217,7 @@ export const ONBOARDING_PERMISSIONS_TEXTS = areaTexts({
     en: 'Screen & System Audio Recording',
   },
   'onboarding.perm.screen.desc': {
-    ru: 'Разрешите приложениям ниже записывать содержимое экрана и звук, даже когда вы работаете в других приложениях.',
+    ru: 'Разрешите приложениям, указанным ниже, записывать содержимое экрана и звук, даже когда вы работаете в других приложениях.',
     en: 'Allow the applications below to record the content of your screen and audio, even while using other applications.',
   },
   'onboarding.mac.menu': { ru: 'Finder · Файл · Правка · Вид', en: 'Finder · File · Edit · View' },
