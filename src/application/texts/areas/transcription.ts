@@ -207,11 +207,11 @@ export const TRANSCRIPTION_TEXTS = areaTexts({
   },
   'transcription.error.server-auth': {
     ru: 'Не удалось войти в Tarn LLM. Войдите в Tarn снова.',
-    en: 'The sign-in to Tarn LLM failed. Sign in to Tarn again.',
+    en: 'Could not sign in to Tarn LLM. Sign in to Tarn again.',
   },
   'transcription.error.server-balance': {
     ru: 'На балансе Tarn не хватает средств для расшифровки.',
-    en: 'The Tarn balance is too low for transcription.',
+    en: 'Your Tarn balance is too low for transcription.',
   },
   'transcription.error.server-offline': {
     ru: 'Нет связи с Tarn LLM. Проверьте подключение к сети.',
@@ -222,12 +222,12 @@ export const TRANSCRIPTION_TEXTS = areaTexts({
     en: 'Tarn LLM answered with an error. Try again.',
   },
   'transcription.error.remote-failed': {
-    ru: 'Сервис расшифровки не сработал. Повторите попытку.',
+    ru: 'Сбой в сервисе расшифровки. Повторите попытку.',
     en: 'The transcription service failed. Try again.',
   },
   'transcription.error.remote-invalid': {
-    ru: 'Сервис расшифровки прислал ответ, который нельзя прочитать.',
-    en: 'The transcription service sent an answer that cannot be read.',
+    ru: 'Не удалось прочитать ответ сервиса расшифровки.',
+    en: 'The reply of the transcription service could not be read.',
   },
   'transcription.error.remote-too-large': {
     ru: 'Запись слишком большая для сервера.',
@@ -246,8 +246,8 @@ export const TRANSCRIPTION_TEXTS = areaTexts({
     en: 'The disk is full, so the recording stopped. What was recorded is kept: free some space and press Retry.',
   },
   'transcription.error.recording-failed': {
-    ru: 'Не удалось сохранить запись. Уже записанное сохранено.',
-    en: 'The recording could not be written. What was recorded is kept.',
+    ru: 'Запись прервалась: новый звук не удаётся сохранить. Уже записанное осталось на месте.',
+    en: 'The recording stopped because it could not be saved any further. What was recorded is kept.',
   },
   'transcription.error.models-network': {
     ru: 'Не удалось скачать модели. Проверьте подключение и повторите — скачанное сохранится.',
