@@ -41,7 +41,7 @@ export const FILES_TEXTS = areaTexts({
     ru: 'Здесь его можно посмотреть и изменить.',
     en: 'View and edit files here.',
   },
-  'files.unreadable': { ru: 'Не удалось прочитать папку', en: 'Could not read it' },
+  'files.unreadable': { ru: 'Не удалось прочитать', en: 'Could not read it' },
   'files.emptyFolder': { ru: 'Папка пуста', en: 'Empty folder' },
   'files.searching': { ru: 'Ищем…', en: 'Searching' },
   'files.notFound': { ru: 'Ничего не найдено', en: 'Nothing found' },

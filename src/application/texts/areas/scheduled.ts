@@ -83,7 +83,7 @@ export const SCHEDULED_TEXTS = areaTexts({
     en: 'Enter the time in {timezone}',
   },
   'scheduled.once.invalid': {
-    ru: 'Введите дату и время, которые есть в этом часовом поясе.',
+    ru: 'Такого времени в этом часовом поясе нет. Выберите другое.',
     en: 'Enter a valid date and time in this time zone.',
   },
   'scheduled.once.future': {

@@ -225,7 +225,7 @@ export const SETTINGS_CONNECTORS_TEXTS = areaTexts({
     en: 'The port for the browser sign-in is taken by another program. Close it and try again.',
   },
   'settings.connectors.error.origin': {
-    ru: 'Сервис ответил с неожиданного адреса, поэтому коннектор не подключён.',
+    ru: 'Сервис ответил с неожиданного адреса.',
     en: 'The service responded from an unexpected address.',
   },
   'settings.connectors.error.importUnsupported': {
