@@ -14,11 +14,9 @@ type SamePlaceholders<Texts extends AnyTexts> = {
     : { readonly 'placeholders in one language only': never };
 };
 
-type OneSided<Russian, English> = '' extends Russian | English
-  ? never // Not worded yet.
-  :
-      | Exclude<Placeholder<Russian>, Placeholder<English>>
-      | Exclude<Placeholder<English>, Placeholder<Russian>>;
+type OneSided<Russian, English> =
+  | Exclude<Placeholder<Russian>, Placeholder<English>>
+  | Exclude<Placeholder<English>, Placeholder<Russian>>;
 
 /** The names in braces of a text. */
 type Placeholder<Text> = Text extends `${string}{${infer Name}}${infer Rest}`

@@ -74,8 +74,7 @@ type AreaTexts = Readonly<Record<string, Readonly<Record<UiLanguage, string>>>>;
 
 const AREAS: readonly AreaTexts[] = TEXT_AREAS;
 
-/** A text that isn't worded yet counts as missing. */
 export function textOf(language: UiLanguage, key: string): string | undefined {
   const area = AREAS.find(texts => Object.hasOwn(texts, key));
-  return area?.[key]?.[language] || undefined;
+  return area?.[key]?.[language];
 }
