@@ -1,6 +1,7 @@
 import type { ConnectorEntry } from '../../../domain/settings-document.ts';
 import { connectorServer } from '../opencode/config/connector-names.ts';
-import type { AgentContext } from './agent-context.ts';
+import type { AgentOptions } from './agent-options.ts';
+import type { RunningEnvironment } from './running-environment.ts';
 
 export interface ConnectorCall {
   readonly connector: ConnectorEntry;
@@ -8,12 +9,18 @@ export interface ConnectorCall {
   readonly operation: string;
 }
 
+/** Of the agents' context. */
+export interface ConnectorsInUse {
+  readonly env: Pick<RunningEnvironment, 'connectorIds'> | null;
+  readonly options: Pick<AgentOptions, 'connectors'>;
+}
+
 /**
  * The connector behind a tool of the engine. Where the name fits two connectors we can't tell whose
  * tool it is, and so it is nobody's.
  */
 export function connectorForTool(
-  { env, options }: AgentContext,
+  { env, options }: ConnectorsInUse,
   tool: string,
 ): ConnectorCall | undefined {
   if (!env || !tool.startsWith('connector_')) return undefined;
