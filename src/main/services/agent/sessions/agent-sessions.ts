@@ -1,15 +1,21 @@
-/** Turns what the engine reports of a chat's session into the feed that is stored and shown. */
+/** Turns what the engine reports of a chat's sessions into the feed that is stored and shown. */
 import type { ChatNetworkRetry } from '../../../../domain/agent-events.ts';
-import type {
-  AssistantMessage,
-  ChatForkOf,
-  MessageRecord,
-  RelayUsage,
-} from '../../../../domain/chat-records.ts';
+import type { ChatForkOf, MessageRecord, RelayUsage } from '../../../../domain/chat-records.ts';
+import { isBusy } from '../../../../domain/chat-rules.ts';
 import type { ChatSpend } from '../../../../domain/usage.ts';
-import type { AgentContext } from '../agent-context.ts';
+import { type AgentContext, ENVIRONMENT_STOPPED } from '../agent-context.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
-import type { CardPlace, SessionState } from '../session-state.ts';
+import { type CardPlace, newSessionState, type SessionState } from '../session-state.ts';
+import { ChatSpending } from './chat-spending.ts';
+import { engineAnswer } from './engine-answer.ts';
+import { knownHistory, loadHistory, readHistory, startsOf } from './engine-history.ts';
+import { FeedPublisher } from './feed-publisher.ts';
+import { isSettingsMessage } from './feed-turns.ts';
+import { forkEngineSession } from './fork-session.ts';
+import { expireSession, interruptChat } from './lost-runs.ts';
+import { drainPendingDeletes, keepPendingDelete } from './pending-deletes.ts';
+import { sessionEnd } from './session-end.ts';
+import { type KnownSubagent, Subagents } from './subagents.ts';
 
 /** What the sessions need of the approvals. */
 export interface SessionApprovals {
@@ -24,19 +30,14 @@ export interface SessionFolders {
 
 export type InChatOrder = <T>(chatId: string, work: () => Promise<T>) => Promise<T>;
 
-/** What the engine tells of a subagent's session. */
-export interface KnownSubagent {
-  readonly title?: string | undefined;
-  readonly agent?: string | undefined;
-  readonly created?: number | undefined;
-  readonly busy?: boolean | undefined;
-}
-
 export class AgentSessions {
   readonly #context: AgentContext;
   readonly #approvals: SessionApprovals;
   readonly #folders: SessionFolders;
   readonly #inChatOrder: InChatOrder;
+  readonly #feeds: FeedPublisher;
+  readonly #subagents: Subagents;
+  readonly #spending: ChatSpending;
 
   constructor(
     context: AgentContext,
@@ -48,44 +49,47 @@ export class AgentSessions {
     this.#approvals = approvals;
     this.#folders = folders;
     this.#inChatOrder = inChatOrder;
+    this.#feeds = new FeedPublisher(context);
+    this.#subagents = new Subagents(context, this.#feeds);
+    this.#spending = new ChatSpending(context, this.#feeds);
   }
 
-  /** The stored feed with everything that was published. */
+  /** The stored feed with everything that was told of. */
   snapshotMessages(chatId: string): readonly MessageRecord[] {
-    return notYet(chatId, this.#context, this.#approvals, this.#folders, this.#inChatOrder);
+    return this.#feeds.snapshotMessages(chatId);
   }
 
   /** Whether it is a note of the application's own, with that prefix when one is given. */
   isSettingsMessage(state: SessionState, messageId: string, prefix?: string): boolean {
-    return notYet(state, messageId, prefix);
+    return isSettingsMessage(state, messageId, prefix);
   }
 
   /** Rebuilds the message's turn soon: once for all that arrives until then. */
   scheduleRebuild(sessionId: string, messageId: string): void {
-    notYet(sessionId, messageId);
+    this.#feeds.scheduleRebuild(sessionId, messageId);
   }
 
   /** Runs what is scheduled for the session now, down to the store. */
   flushRebuilds(sessionId: string): void {
-    notYet(sessionId);
+    this.#feeds.flushRebuilds(sessionId);
   }
 
   cancelScheduledRebuilds(): void {
-    notYet();
+    this.#feeds.cancelScheduledRebuilds();
   }
 
-  /** Publishes what has changed in the message's turn, or anywhere in the session. */
+  /** Stores and tells what has changed in the message's turn, or anywhere in the session. */
   rebuild(sessionId: string, messageId?: string): void {
-    notYet(sessionId, messageId);
+    this.#feeds.rebuild(sessionId, messageId);
   }
 
-  /** Publishes the whole feed anew. What the session never knew stays in it. */
+  /** For messages that came or went in the middle. What the session never knew stays in the feed. */
   republish(state: SessionState): void {
-    notYet(state);
+    this.#feeds.republish(state);
   }
 
   clearStreamingWrites(): void {
-    notYet();
+    this.#feeds.clearStreamingWrites();
   }
 
   /** The engine's new session; null when the conversation has to go as text. */
@@ -95,77 +99,140 @@ export class AgentSessions {
     directory: string,
     forkOf: ChatForkOf,
   ): Promise<string | null> {
-    return notYet(env, chatId, directory, forkOf);
+    const { store } = this.#context.options;
+    const isSource = store.sessionIdOf(forkOf.chatId) === forkOf.sessionId;
+    const copied = store.listMessages(chatId);
+    const hasRequest = copied.some(({ role }) => role === 'user');
+    if (!isSource || forkOf.chatId === chatId || !hasRequest) return null;
+    return this.#inChatOrder(forkOf.chatId, async () => {
+      this.#context.assertCurrent(env);
+      const sourceDirectory = await this.#folders.directoryOf(env, forkOf.chatId, false);
+      this.#context.assertCurrent(env);
+      const fork = { env, source: forkOf, sourceDirectory, copied, directory };
+      return forkEngineSession(this.#context, fork);
+    });
   }
 
   /** Reads the session's history from the engine; makes the session's state when there is none. */
   async reloadSession(chatId: string, sessionId: string): Promise<void> {
-    notYet(chatId, sessionId);
+    const { env, sessions, options } = this.#context;
+    if (!env) return;
+    const directory = await this.#folders.directoryOf(env, chatId);
+    if (!this.#context.isCurrent(env)) return;
+    const known = knownHistory(sessions.get(sessionId));
+    const history = await engineAnswer(
+      env.runtime.client.session.messages({ sessionID: sessionId, directory }),
+    );
+    if (!history || !this.#context.isCurrent(env) || !this.#context.chat(chatId)) return;
+    const state =
+      sessions.get(sessionId) ?? newSessionState(chatId, options.store.listUsage(chatId));
+    const stored = this.#feeds.snapshotMessages(chatId);
+    for (const message of stored) this.#feeds.rememberInterruption(chatId, message);
+    if (known.size === 0) this.#feeds.rememberStored(state, stored);
+    loadHistory(state, readHistory(history, options.log), startsOf(stored), known);
+    sessions.set(sessionId, state);
+    this.#feeds.republish(state);
+    await this.#subagents.reload(sessionId, directory).catch(error => {
+      options.log(`subagents of ${sessionId}: ${String(error)}`);
+    });
   }
 
   /** The chat's own session went idle. */
   settle(state: SessionState): void {
-    notYet(state);
+    const { chatId } = state;
+    state.slots.clear();
+    this.#flushChat(chatId);
+    if (state.stopped && this.#context.restarting.has(chatId)) return;
+    this.#context.endNetworkTrouble(chatId);
+    const chat = this.#context.chat(chatId);
+    if (!chat) return;
+    const usage = this.#spending.chatUsage(state);
+    if (isBusy(chat.status)) {
+      const status = sessionEnd(state, this.#approvals.awaitsUser(state));
+      this.#context.patchChat(chatId, { status, ...usage });
+    } else {
+      this.#context.patchChat(chatId, usage, { touch: false });
+    }
   }
 
   recordUsage(usage: RelayUsage): void {
-    notYet(usage);
-  }
-
-  networkRetry(sessionId: string | null, retry: ChatNetworkRetry | null): void {
-    notYet(sessionId, retry);
+    this.#spending.recordUsage(usage);
   }
 
   /** The relay reads a stopped answer to its end, or has finished. */
   usageDraining(sessionId: string | null, draining: boolean): void {
-    notYet(sessionId, draining);
+    this.#spending.usageDraining(sessionId, draining);
   }
 
   chatUsage(state: SessionState): ChatSpend {
-    return notYet(state);
+    return this.#spending.chatUsage(state);
+  }
+
+  /** The relay tries a request of the session again; null: it no longer does. */
+  networkRetry(sessionId: string | null, retry: ChatNetworkRetry | null): void {
+    const chatId = sessionId === null ? null : this.#context.chatIdOf(sessionId);
+    if (chatId === null) return;
+    if (!retry) {
+      this.#context.endNetworkTrouble(chatId);
+      return;
+    }
+    this.#context.networkTrouble.add(chatId);
+    this.#context.events.emit({ type: 'chat.network', chatId, retry });
   }
 
   /** The step of the chat's own session that delegated to the subagent. */
   delegatingStep(rootId: string, root: SessionState, sessionId: string): CardPlace | null {
-    return notYet(rootId, root, sessionId);
+    return this.#subagents.delegatingStep(rootId, root, sessionId);
   }
 
+  /** Null for a session that leads to no chat here. */
   adoptSubagent(sessionId: string, parentId: string, known: KnownSubagent): SessionState | null {
-    return notYet(sessionId, parentId, known);
+    return this.#subagents.adopt(sessionId, parentId, known);
   }
 
   /** The run behind the chat's feed is gone: nothing in it works or waits any more. */
   interruptChat(chatId: string, keepStatus = false): void {
-    notYet(chatId, keepStatus);
+    interruptChat(this.#context, this.#feeds, chatId, keepStatus);
   }
 
   expireSession(state: SessionState): void {
-    notYet(state);
+    expireSession(state);
   }
 
   /** The environment for which a turn was paused didn't come up. */
   failRestartedTurn(chatId: string): void {
-    notYet(chatId);
+    if (!this.#context.isChatBusy(chatId)) return;
+    for (const state of this.#context.sessions.values()) {
+      if (state.chatId === chatId) expireSession(state);
+    }
+    this.#flushChat(chatId);
+    this.#approvals.cancelHostApprovals(chatId, ENVIRONMENT_STOPPED);
+    this.interruptChat(chatId);
+    this.#context.endNetworkTrouble(chatId);
   }
 
+  /** The chat was purged. */
   forgetChat(chatId: string, sessionId?: string | null): void {
-    notYet(chatId, sessionId);
+    const { sessions, chatToSession } = this.#context;
+    for (const [id, state] of sessions) {
+      if (id === sessionId || state.chatId === chatId) sessions.delete(id);
+    }
+    chatToSession.delete(chatId);
+    this.#feeds.forgetChat(chatId);
   }
 
   /** The engine couldn't delete the session of a purged chat: it is asked again when it next runs. */
   keepPendingDelete(chatId: string, sessionId: string): void {
-    notYet(chatId, sessionId);
+    keepPendingDelete(this.#context.options.store, chatId, sessionId);
   }
 
   async drainPendingDeletes(env: RunningEnvironment): Promise<void> {
-    notYet(env);
+    await drainPendingDeletes(this.#context, env);
   }
 
-  rememberInterruption(chatId: string, message: MessageRecord | AssistantMessage): void {
-    notYet(chatId, message);
+  #flushChat(chatId: string): void {
+    for (const [sessionId, state] of this.#context.sessions) {
+      if (state.chatId === chatId) this.#feeds.flushRebuilds(sessionId);
+    }
   }
-}
-
-function notYet(..._inputs: readonly unknown[]): never {
-  throw new Error('agent sessions are being built');
 }

@@ -1,0 +1,60 @@
+/** What the router charges for the answers of a chat, and what the chat has spent with it. */
+import type { RelayUsage } from '../../../../domain/chat-records.ts';
+import { type ChatSpend, chatSpend } from '../../../../domain/usage.ts';
+import type { AgentContext } from '../agent-context.ts';
+import type { SessionState } from '../session-state.ts';
+import type { FeedPublisher } from './feed-publisher.ts';
+import { startOf, turnsOf } from './feed-turns.ts';
+
+export class ChatSpending {
+  readonly #context: AgentContext;
+  readonly #feeds: FeedPublisher;
+
+  constructor(context: AgentContext, feeds: FeedPublisher) {
+    this.#context = context;
+    this.#feeds = feeds;
+  }
+
+  /** Grows step by step while a turn works, before the turn has its own figures. */
+  chatUsage(state: SessionState): ChatSpend {
+    const { amounts, openSince } = this.#context.options.store.messageSpend(state.chatId);
+    const open = openSince === null ? [] : state.costs.filter(({ at }) => at >= openSince);
+    return chatSpend([
+      ...amounts,
+      ...open.map(({ cost, promptTokens, completionTokens }) => ({
+        cost,
+        inputTokens: promptTokens,
+        outputTokens: completionTokens,
+      })),
+    ]);
+  }
+
+  recordUsage(usage: RelayUsage): void {
+    const root = this.#rootOf(usage.sessionId);
+    if (!root) return;
+    const { sessionId, state } = root;
+    state.costs.push(usage);
+    this.#context.options.store.addUsage(state.chatId, usage);
+    this.#feeds.rebuild(sessionId, answerAt(state, usage.at));
+    this.#context.patchChat(state.chatId, this.chatUsage(state), { touch: false });
+  }
+
+  /** While a stopped answer is still read to its end, its price can grow. */
+  usageDraining(sessionId: string | null, draining: boolean): void {
+    const root = this.#rootOf(sessionId);
+    if (!root) return;
+    root.state.draining = Math.max(0, root.state.draining + (draining ? 1 : -1));
+    this.#feeds.rebuild(root.sessionId);
+  }
+
+  #rootOf(sessionId: string | null) {
+    const rootId = sessionId === null ? null : this.#context.rootIdOf(sessionId);
+    const state = rootId === null ? undefined : this.#context.sessions.get(rootId);
+    return rootId !== null && state ? { sessionId: rootId, state } : null;
+  }
+}
+
+/** The answer of the turn that ran at that time. */
+function answerAt(state: SessionState, at: number): string | undefined {
+  return turnsOf(state).findLast(turn => startOf(turn) <= at)?.answers[0]?.id;
+}

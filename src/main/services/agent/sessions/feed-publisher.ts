@@ -1,0 +1,150 @@
+/** Stores the feeds of the chats and tells of them, as far as something looks different. */
+import type { MessageRecord } from '../../../../domain/chat-records.ts';
+import { messageOf } from '../../../../shared/message-of.ts';
+import { StreamMessageWrites } from '../../store/stream-message-writes.ts';
+import type { AgentContext } from '../agent-context.ts';
+import type { SessionState } from '../session-state.ts';
+import { FeedBuilder } from './feed-builder.ts';
+import { isSettingsMessage, turnsOf, turnWith } from './feed-turns.ts';
+import { isSame } from './mapped-messages.ts';
+import { mergedFeed } from './merged-feed.ts';
+import { RebuildSchedule } from './rebuild-schedule.ts';
+import { subagentRecord } from './subagent-record.ts';
+
+export class FeedPublisher {
+  readonly #context: AgentContext;
+  readonly #builder: FeedBuilder;
+  readonly #writes: StreamMessageWrites;
+  readonly #schedule = new RebuildSchedule(sessionId => this.#rebuildChanged(sessionId, true));
+  /** What was last told of each session, in its order. */
+  readonly #told = new WeakMap<SessionState, Map<string, MessageRecord>>();
+  /** What was stored of a subagent before this run heard of it. */
+  readonly #earlier = new WeakMap<SessionState, readonly MessageRecord[]>();
+
+  constructor(context: AgentContext) {
+    this.#context = context;
+    this.#builder = new FeedBuilder(context);
+    const { store, log } = context.options;
+    this.#writes = new StreamMessageWrites(
+      (chatId, message) => store.putMessage(chatId, message),
+      error => log(`agent: save streaming turn: ${messageOf(error)}`),
+    );
+  }
+
+  snapshotMessages(chatId: string): readonly MessageRecord[] {
+    this.#writes.flush(chatId);
+    return this.#context.options.store.listMessages(chatId);
+  }
+
+  /** Whatever the engine says of the answer, it stays as it was when its run was lost. */
+  rememberInterruption(chatId: string, message: MessageRecord): void {
+    this.#builder.rememberInterruption(chatId, message);
+  }
+
+  /** Keeps what only the store knows of a session that this run sees for the first time. */
+  rememberStored(state: SessionState, messages: readonly MessageRecord[]): void {
+    this.#builder.rememberStored(state, messages);
+    if (state.parent !== null) this.#earlier.set(state, messages);
+  }
+
+  scheduleRebuild(sessionId: string, messageId: string): void {
+    if (this.#context.sessions.has(sessionId)) this.#schedule.add(sessionId, messageId);
+  }
+
+  flushRebuilds(sessionId: string): void {
+    this.#rebuildChanged(sessionId, false);
+    const state = this.#context.sessions.get(sessionId);
+    if (state) this.#writes.flush(state.chatId);
+  }
+
+  cancelScheduledRebuilds(): void {
+    this.#schedule.clear();
+  }
+
+  rebuild(sessionId: string, messageId?: string, coalesceWrites = false): void {
+    this.#schedule.drop(sessionId, messageId);
+    const state = this.#context.sessions.get(sessionId);
+    if (!state) return;
+    if (state.parent !== null) {
+      this.#publishSubagent(sessionId, state);
+      return;
+    }
+    const turn = messageId === undefined ? undefined : turnWith(state, messageId);
+    const turns = messageId === undefined ? turnsOf(state) : turn ? [turn] : [];
+    const told = this.#toldOf(state);
+    for (const message of turns.flatMap(each => this.#builder.messagesOf(state, each))) {
+      if (told.get(message.id) === message) continue;
+      this.#publish(state.chatId, message, coalesceWrites && isRunning(message));
+      told.set(message.id, message);
+    }
+  }
+
+  /** Tells the whole feed anew when messages have come or gone in the middle of it. */
+  republish(state: SessionState): void {
+    const { chatId } = state;
+    const { store } = this.#context.options;
+    const feed = this.#builder.feedOf(state);
+    const told = this.#toldOf(state);
+    if (isSame([...told.values()], feed) || !this.#context.chat(chatId)) return;
+    const messages = store.atomic(() => {
+      const merged = mergedFeed(
+        feed,
+        store.listMessages(chatId),
+        ({ id }) => !told.has(id) && !isToldOtherwise(state, id),
+      );
+      store.replaceMessages(chatId, merged);
+      return merged;
+    });
+    this.#writes.discard(chatId);
+    this.#told.set(state, new Map(feed.map(message => [message.id, message])));
+    this.#context.events.emit({ type: 'messages.reset', chatId, messages });
+  }
+
+  clearStreamingWrites(): void {
+    this.#writes.clear();
+  }
+
+  forgetChat(chatId: string): void {
+    this.#writes.discard(chatId);
+    this.#builder.forgetChat(chatId);
+  }
+
+  #rebuildChanged(sessionId: string, coalesceWrites: boolean): void {
+    for (const messageId of this.#schedule.take(sessionId)) {
+      this.rebuild(sessionId, messageId, coalesceWrites);
+    }
+  }
+
+  #publish(chatId: string, message: MessageRecord, coalesceWrites: boolean): void {
+    this.#writes.put(chatId, message, coalesceWrites);
+    this.#context.events.emit({ type: 'message.updated', chatId, message });
+  }
+
+  #publishSubagent(sessionId: string, state: SessionState): void {
+    const { chatId } = state;
+    const { store } = this.#context.options;
+    const earlier = this.#earlier.get(state) ?? [];
+    const feed = this.#builder.feedOf(state);
+    const messages = mergedFeed(feed, earlier, ({ id }) => !state.messages.has(id));
+    const subagent = subagentRecord(sessionId, state, messages);
+    if (!subagent) return;
+    store.putSubagent(chatId, subagent);
+    this.#context.events.emit({ type: 'subagent.updated', chatId, subagent });
+  }
+
+  #toldOf(state: SessionState): Map<string, MessageRecord> {
+    const told = this.#told.get(state) ?? new Map<string, MessageRecord>();
+    this.#told.set(state, told);
+    return told;
+  }
+}
+
+function isRunning(message: MessageRecord): boolean {
+  return message.role === 'assistant' && message.status === 'running';
+}
+
+/** It has become a part of another answer, or is a note that nobody is shown. */
+function isToldOtherwise(state: SessionState, messageId: string): boolean {
+  const role = state.messages.get(messageId)?.role;
+  return role === 'assistant' || isSettingsMessage(state, messageId);
+}

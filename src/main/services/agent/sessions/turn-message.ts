@@ -1,0 +1,106 @@
+/** Tells a turn of a session as the one answer that the feed shows for it. */
+import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-records.ts';
+import { isOpenRequest } from '../../../../domain/interruption.ts';
+import type { PlanPart } from '../../../../domain/message-parts.ts';
+import type { EngineAssistantMessage } from '../../opencode/engine-records.ts';
+import { errorText, wasAborted } from '../../opencode/mapping/error-text.ts';
+import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
+import { mapTurn } from '../../opencode/mapping/turn.ts';
+import type { TurnCard } from '../../opencode/mapping/turn-cards.ts';
+import type { SessionState } from '../session-state.ts';
+import { withEarlierCards } from './earlier-cards.ts';
+import { type FeedTurn, startOf } from './feed-turns.ts';
+import { estimatedUsage, reportedUsage } from './turn-usage.ts';
+
+/** What is known of a turn from before this run of its session. */
+export interface EarlierTurn {
+  /** Its run was lost: whatever the engine says, the turn stays as it was. */
+  readonly interrupted: AssistantMessage | undefined;
+  /** As it was stored when the history was read: the engine keeps neither cards nor charges. */
+  readonly stored: AssistantMessage | undefined;
+}
+
+/** All that decides how a turn looks beside the engine's messages and their parts. */
+export interface TurnFacts {
+  readonly cards: readonly TurnCard[];
+  /** The agent's plan stands with its newest answer. */
+  readonly plan: PlanPart | null;
+  readonly status: AssistantMessage['status'];
+  readonly usage: TurnUsage | null;
+}
+
+export function turnFacts(state: SessionState, turn: FeedTurn, earlier: EarlierTurn): TurnFacts {
+  const last = turn.answers.at(-1);
+  const cards = cardsOf(state, turn);
+  const isLast = turn.endedAt === null;
+  const isWorking = state.busy || (!last?.time.completed && !earlier.stored);
+  const busy = isLast && isWorking && !earlier.interrupted;
+  const status = cards.some(({ part }) => isOpenRequest(part))
+    ? 'awaiting'
+    : busy
+      ? 'running'
+      : endOf(last, isLast && state.stopped, earlier);
+  const usage = busy ? null : usageOf(state, turn, earlier);
+  const mayGrow = isLast && status === 'stopped' && state.draining > 0;
+  const plan = isLast ? state.plan : null;
+  return { cards, plan, status, usage: usage && mayGrow ? { ...usage, pending: true } : usage };
+}
+
+/** Null for a turn without an answer. */
+export function turnMessage(
+  state: SessionState,
+  turn: FeedTurn,
+  earlier: EarlierTurn,
+  { cards, plan, status, usage }: TurnFacts,
+  context: MappingContext,
+): AssistantMessage | null {
+  if (earlier.interrupted)
+    return { ...earlier.interrupted, usage: usage ?? earlier.interrupted.usage };
+  const last = turn.answers.at(-1);
+  const message = mapTurn(turn.answers, id => state.parts.get(id) ?? [], context, {
+    plan,
+    permissions: cards,
+    status,
+    usage,
+    error: last ? errorText(last) : null,
+    request: turn.user ?? undefined,
+    knownFiles: state.knownFiles,
+  });
+  if (!message || !earlier.stored) return message;
+  return { ...message, parts: withEarlierCards(message.parts, earlier.stored.parts) };
+}
+
+/** A card whose answer is unknown belongs to the newest turn. */
+function cardsOf(state: SessionState, turn: FeedTurn): readonly TurnCard[] {
+  const entries = [...state.permissions.values(), ...state.questions.values()];
+  const answers = new Set(turn.answers.map(({ id }) => id));
+  const own = entries.filter(({ messageID }) => answers.has(messageID));
+  if (turn.endedAt !== null) return own;
+  const astray = entries.filter(
+    ({ messageID }) => state.messages.get(messageID)?.role !== 'assistant',
+  );
+  return [...own, ...astray];
+}
+
+function endOf(
+  last: EngineAssistantMessage | undefined,
+  stopped: boolean,
+  { stored }: EarlierTurn,
+): AssistantMessage['status'] {
+  if (stopped) return 'stopped';
+  if (last?.error) return wasAborted(last.error) ? 'stopped' : 'error';
+  // The engine was ended before it could complete the answer.
+  return last?.time.completed || !stored ? 'done' : stored.status;
+}
+
+function usageOf(
+  state: SessionState,
+  turn: FeedTurn,
+  { interrupted, stored }: EarlierTurn,
+): TurnUsage {
+  const reported = reportedUsage(state.costs, startOf(turn), turn.endedAt);
+  if (reported) return reported;
+  // A fork doesn't pay again for what it took over, though the engine counts it.
+  const settled = (interrupted ?? stored)?.usage;
+  return settled?.pending === false ? settled : estimatedUsage(turn.answers);
+}
