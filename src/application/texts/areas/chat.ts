@@ -82,7 +82,7 @@ export const CHAT_TEXTS = areaTexts({
   'chat.permission.note.taskStopped': { ru: 'Задача остановлена', en: 'The task was stopped' },
   'chat.permission.browser.click': {
     ru: 'Нажатие на элемент веб-страницы',
-    en: 'Click an element of a web page',
+    en: 'Click an element on a web page',
   },
   'chat.permission.browser.type': {
     ru: 'Ввод текста на веб-странице',
@@ -303,11 +303,11 @@ export const CHAT_TEXTS = areaTexts({
   },
   'chat.error.readOnlyServers': {
     ru: 'Агент, который только читает, не запускает серверы превью.',
-    en: 'An agent that only reads does not start preview servers.',
+    en: 'A read-only agent does not start preview servers.',
   },
   'chat.error.profileBashOff': {
     ru: 'Выбранному агенту запрещено выполнять команды.',
-    en: 'The chosen agent may not run commands.',
+    en: 'The chosen agent is not allowed to run commands.',
   },
   'chat.error.serversToolOff': {
     ru: 'Серверы превью выключены в инструментах задачи.',
