@@ -203,7 +203,7 @@ export const TRANSCRIPTION_TEXTS = areaTexts({
   },
   'transcription.error.server-unavailable': {
     ru: 'Расшифровка на сервере сейчас недоступна. Повторите позже или выберите этот компьютер.',
-    en: 'Transcription on the server is unavailable right now. Try later or choose this computer.',
+    en: 'Transcription on the server is unavailable right now. Try again later or choose this computer.',
   },
   'transcription.error.server-auth': {
     ru: 'Не удалось войти в Tarn LLM. Войдите в Tarn снова.',
@@ -227,7 +227,7 @@ export const TRANSCRIPTION_TEXTS = areaTexts({
   },
   'transcription.error.remote-invalid': {
     ru: 'Не удалось прочитать ответ сервиса расшифровки.',
-    en: 'The reply of the transcription service could not be read.',
+    en: 'The transcription service’s reply could not be read.',
   },
   'transcription.error.remote-too-large': {
     ru: 'Запись слишком большая для сервера.',
