@@ -4,7 +4,6 @@ import { arch, release } from 'node:os';
 import { join } from 'node:path';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
-import { messageOf } from '../../shared/message-of.ts';
 import { SerialQueue } from '../../shared/serial-queue.ts';
 import { singleFlight } from '../../shared/single-flight.ts';
 import { configureTarnClient } from '../../shared/tarn-client.ts';
@@ -176,9 +175,8 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       onPreferences: settings.onPreferences,
       onFocus: accountEvents.onFocus,
       onLoaded() {
-        // Both would hold up the first window: one reads the engine's whole program.
+        // Reads the whole program, and so would hold up the first window.
         hostServices.hostBinary();
-        agent.load().catch(error => log(`agent: not loaded: ${messageOf(error)}`));
       },
       shutdown() {
         closing = true;

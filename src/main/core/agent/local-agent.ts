@@ -22,7 +22,7 @@ export interface AgentServices {
   readonly userData: string;
 }
 
-/** The agents of this computer. Their code would hold up the first window, and loads after it. */
+/** The agents of this computer. Their code would hold up the first window: it loads when needed. */
 export class LocalAgent {
   /** Once for all who need them; a failure is tried again by the next caller. */
   readonly load: () => Promise<AgentService>;
