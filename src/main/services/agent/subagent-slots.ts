@@ -50,3 +50,12 @@ export class SubagentSlots<Item extends { readonly id: string }> {
     return [...this.#running.values()].includes(id);
   }
 }
+
+/** Names the step that delegates; without a call it is known by what else tells it apart. */
+export function subagentSlotKey(
+  sessionId: string,
+  callId: string | undefined,
+  fallback: string,
+): string {
+  return callId ? `${sessionId}:${callId}` : fallback;
+}

@@ -1,11 +1,18 @@
-/** Answers the engine's requests for leave: by the task's settings where they decide, else by the user. */
+/**
+ * Whether an agent may do what it wants to: by the task's settings where they decide, else by the
+ * user, who also answers the agent's questions. A chat is "awaiting" while any of that is open.
+ */
 import type { AnsweredBy, PermissionDecision } from '../../../../domain/message-parts.ts';
 import type { PermissionAction } from '../../../../domain/permission-rules.ts';
-import { notAvailable } from '../../../core/not-available.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import type { AgentContext } from '../agent-context.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
 import type { SessionState } from '../session-state.ts';
+import { AgentQuestions } from './agent-questions.ts';
+import type { ApprovalServices, ChatDirectories } from './approval-services.ts';
+import { browserTask } from './browser-task.ts';
+import { approveConnectorAction, approveConnectorSpawn } from './connector-approvals.ts';
+import { approveHostAction } from './desktop-approval.ts';
+import { EnginePermissions } from './engine-permissions.ts';
 import type {
   ApprovalResult,
   BrowserCall,
@@ -14,143 +21,181 @@ import type {
   PreviewServerCard,
   ScheduleCard,
 } from './external-actions.ts';
-
-/** What the approvals need of the prompt: the folder of a chat as the engine sees it. */
-export interface ChatDirectories {
-  directoryOf(env: RunningEnvironment, chatId: string, create?: boolean): Promise<string>;
-}
+import { ExternalApprovals } from './external-approvals.ts';
+import { liveDecision } from './live-decision.ts';
+import { approvePreviewServer } from './preview-server-approval.ts';
+import { approveSchedule } from './schedule-approval.ts';
+import {
+  dropPermissions,
+  rejectStoppedRequests,
+  type StoppedSessions,
+} from './stopped-requests.ts';
+import { approveTerminal, type TerminalUse } from './terminal-approval.ts';
 
 export class AgentApprovals {
-  constructor(
-    _context: AgentContext,
-    _directories: ChatDirectories,
-    /** Publishes the feed of a session anew. */
-    _rebuild: (sessionId: string) => void,
-  ) {}
+  readonly #context: AgentContext;
+  readonly #services: ApprovalServices;
+  readonly #permissions: EnginePermissions;
+  readonly #questions: AgentQuestions;
+  readonly #cards: ExternalApprovals;
 
-  async answerPermission(
-    _chatId: string,
-    _partId: string,
-    _decision: PermissionDecision,
-    _note: string,
-  ): Promise<void> {
-    throw notAvailable('agent approvals');
+  constructor(
+    context: AgentContext,
+    directories: ChatDirectories,
+    /** Publishes the feed of a session anew. */
+    rebuild: (sessionId: string) => void,
+  ) {
+    this.#context = context;
+    const resume = (root: SessionState) => this.resumeIfAnswered(root);
+    this.#services = { context, directories, rebuild, resume };
+    this.#permissions = new EnginePermissions(this.#services);
+    this.#questions = new AgentQuestions(this.#services);
+    this.#cards = new ExternalApprovals(this.#services);
   }
 
-  permissionDecision(_state: SessionState, _request: EnginePermission): PermissionAction {
-    throw notAvailable('agent approvals');
+  /** Done when the engine, or the service that asked, has the user's answer. */
+  async answerPermission(
+    chatId: string,
+    partId: string,
+    decision: PermissionDecision,
+    note: string,
+  ): Promise<void> {
+    const answer = { decision, note };
+    if (this.#cards.answer(chatId, partId, answer)) return;
+    await this.#permissions.answer(chatId, partId, answer);
+  }
+
+  /** The state is that of the chat's own session, also for a request of a subagent. */
+  permissionDecision(root: SessionState, request: EnginePermission): PermissionAction {
+    return liveDecision(this.#context, root, request);
   }
 
   /** Answers the request by the task's settings, or shows its card. Never fails. */
-  async resolveLivePermission(
-    _rootId: string,
-    _state: SessionState,
-    _request: EnginePermission,
+  resolveLivePermission(
+    rootId: string,
+    root: SessionState,
+    request: EnginePermission,
   ): Promise<void> {
-    throw notAvailable('agent approvals');
+    return this.#permissions.resolve(rootId, root, request);
   }
 
   /** After a change of the chat's settings. */
-  async refreshPermissions(_chatId: string): Promise<void> {
-    throw notAvailable('agent approvals');
+  async refreshPermissions(chatId: string): Promise<void> {
+    this.#cards.refresh(chatId);
+    const session = this.#context.sessionOf(chatId);
+    if (session) await this.#permissions.refresh(session);
   }
 
-  subagentLimit(_state: SessionState): number {
-    throw notAvailable('agent approvals');
+  subagentLimit(root: SessionState): number {
+    return this.#permissions.subagentLimit(root);
   }
 
-  startSubagents(
-    _rootId: string,
-    _state: SessionState,
-    _admitted: readonly EnginePermission[],
-  ): void {
-    throw notAvailable('agent approvals');
+  /** Lets those start that have got a slot. */
+  startSubagents(rootId: string, root: SessionState, admitted: readonly EnginePermission[]): void {
+    this.#permissions.resolveAll(rootId, root, admitted);
   }
 
-  awaitsUser(_state: SessionState): boolean {
-    throw notAvailable('agent approvals');
+  /** A request that the settings answer, or that waits for its turn, doesn't wait for the user. */
+  awaitsUser(root: SessionState): boolean {
+    const isAsked = (id: string) => root.permissions.get(id)?.part.decision === null;
+    return [...root.pending.keys()].some(isAsked) || this.#questions.hasOpen(root);
   }
 
-  resumeIfAnswered(_state: SessionState): void {
-    throw notAvailable('agent approvals');
+  resumeIfAnswered(root: SessionState): void {
+    const { chatId } = root;
+    if (this.#context.chat(chatId)?.status !== 'awaiting') return;
+    if (this.awaitsUser(root) || this.#cards.hasOpen(chatId)) return;
+    this.#context.patchChat(chatId, { status: 'running' });
   }
 
-  /** After a stop: of these sessions, or of the whole chat. */
-  dropQuestions(_rootId: string, _root: SessionState, _sessions: ReadonlySet<string> | null): void {
-    throw notAvailable('agent approvals');
-  }
-
-  async answerQuestion(
-    _chatId: string,
-    _partId: string,
-    _answers: readonly (readonly string[])[],
-    _by?: AnsweredBy,
+  /**
+   * After a stop, of the whole chat or of some of its sessions. The cards are closed at once; done
+   * when the engine has let go of the requests too, which a new turn should wait for. Never fails.
+   */
+  async dropQuestions(
+    rootId: string,
+    root: SessionState,
+    sessions: StoppedSessions,
   ): Promise<void> {
-    throw notAvailable('agent approvals');
+    const hadPermissions = dropPermissions(root, sessions);
+    const hadQuestions = this.#questions.expire(root, sessions);
+    if (hadPermissions || hadQuestions) {
+      this.resumeIfAnswered(root);
+      this.#services.rebuild(rootId);
+    }
+    await rejectStoppedRequests(this.#services, rootId, root, sessions);
   }
 
-  async dismissQuestion(_chatId: string, _partId: string): Promise<void> {
-    throw notAvailable('agent approvals');
+  /** One list of answers for each question of the card, with the options as they are shown. */
+  answerQuestion(
+    chatId: string,
+    partId: string,
+    answers: readonly (readonly string[])[],
+    by?: AnsweredBy,
+  ): Promise<void> {
+    return this.#questions.answer(chatId, partId, answers, by);
   }
 
-  async approveHostAction(
-    _requested: string | null | undefined,
-    _action: HostAction,
-    _signal?: AbortSignal,
+  dismissQuestion(chatId: string, partId: string): Promise<void> {
+    return this.#questions.dismiss(chatId, partId);
+  }
+
+  approveHostAction(
+    requested: string | null | undefined,
+    action: HostAction,
+    signal?: AbortSignal,
   ): Promise<ApprovalResult> {
-    throw notAvailable('agent approvals');
+    return approveHostAction(this.#context, this.#cards, requested, action, signal);
   }
 
-  async browserTask(
-    _requested: string,
-    _signal: AbortSignal,
-    _call: BrowserCall,
-  ): Promise<BrowserTask> {
-    throw notAvailable('agent approvals');
+  browserTask(requested: string, signal: AbortSignal, call: BrowserCall): Promise<BrowserTask> {
+    return browserTask(this.#context, this.#cards, requested, signal, call);
   }
 
-  async approveConnectorAction(
-    _id: string,
-    _tool: string,
-    _args: unknown,
-    _signal?: AbortSignal,
+  approveConnectorAction(
+    id: string,
+    tool: string,
+    args: unknown,
+    signal?: AbortSignal,
   ): Promise<ApprovalResult> {
-    throw notAvailable('agent approvals');
+    return approveConnectorAction(this.#context, this.#cards, id, tool, args, signal);
   }
 
-  async approveConnectorSpawn(_id: string, _signal?: AbortSignal): Promise<ApprovalResult> {
-    throw notAvailable('agent approvals');
+  approveConnectorSpawn(id: string, signal?: AbortSignal): Promise<ApprovalResult> {
+    return approveConnectorSpawn(this.#context, this.#cards, id, signal);
   }
 
-  async approvePreviewServer(
-    _chatId: string,
-    _entry: PreviewServerCard,
-    _allowed: boolean,
-    _signal?: AbortSignal,
+  /** `isRemembered`: the user has allowed this very command for the whole chat. */
+  approvePreviewServer(
+    chatId: string,
+    server: PreviewServerCard,
+    isRemembered: boolean,
+    signal?: AbortSignal,
   ): Promise<'once' | 'chat'> {
-    throw notAvailable('agent approvals');
+    return approvePreviewServer(this.#context, this.#cards, chatId, server, isRemembered, signal);
   }
 
-  async approveTerminal(
-    _chatId: string,
-    _kind: 'read' | 'run',
-    _detail: string,
-    _signal?: AbortSignal,
+  /** `detail` is the tab to read, or the command to run. Fails when it isn't allowed. */
+  approveTerminal(
+    chatId: string,
+    use: TerminalUse,
+    detail: string,
+    signal?: AbortSignal,
   ): Promise<void> {
-    throw notAvailable('agent approvals');
+    return approveTerminal(this.#context, this.#cards, chatId, use, detail, signal);
   }
 
-  async approveSchedule(
-    _chatId: string,
-    _card: ScheduleCard,
-    _detail: string,
-    _signal?: AbortSignal,
+  approveSchedule(
+    chatId: string,
+    card: ScheduleCard,
+    detail: string,
+    signal?: AbortSignal,
   ): Promise<void> {
-    throw notAvailable('agent approvals');
+    return approveSchedule(this.#context, this.#cards, chatId, card, detail, signal);
   }
 
-  /** Denies the open cards of the chat, or of all chats. */
-  cancelHostApprovals(_chatId: string | null, _note: string): void {
-    throw notAvailable('agent approvals');
+  /** Denies the open cards of actions outside the engine: of the chat, or of all chats. */
+  cancelHostApprovals(chatId: string | null, note: string): void {
+    this.#cards.cancelHostApprovals(chatId, note);
   }
 }

@@ -1,0 +1,102 @@
+/** What a call of the agent's browser may do, for the task that it belongs to. */
+import { realpath } from 'node:fs/promises';
+import { isBusy } from '../../../../domain/chat-rules.ts';
+import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import { canonicalPath, isInsideAny } from '../../files/paths.ts';
+import type { AgentContext } from '../agent-context.ts';
+import { callerSession } from '../bridge-callers.ts';
+import { readOnlyAgent } from '../chat-agent.ts';
+import type { RunningEnvironment } from '../running-environment.ts';
+import type { BrowserCall, BrowserTask } from './external-actions.ts';
+import type { ExternalApprovals } from './external-approvals.ts';
+import { listedChat } from './task-chat.ts';
+import { isTaskToolEnabled } from './task-tools.ts';
+
+/** The token that all chats of an environment share. */
+const ANY_SESSION = '*';
+const OUTSIDE = 'File is outside this task';
+
+export async function browserTask(
+  context: AgentContext,
+  cards: ExternalApprovals,
+  requested: string,
+  signal: AbortSignal,
+  { tool, args }: BrowserCall,
+): Promise<BrowserTask> {
+  const sid = await callerSession(context, requested, `host_${tool}`, args, signal);
+  const state = sid === null ? undefined : context.sessions.get(sid);
+  const chat = state && context.chat(state.chatId);
+  const { env } = context;
+  const isOfCaller = requested === ANY_SESSION || requested === sid;
+  if (!sid || !state || !chat || !env || !isOfCaller || !mayBrowse(context, chat.settings)) {
+    throw new Error('Browser is unavailable for this task');
+  }
+  const { chatId } = state;
+  const mark = context.stopMark(chatId);
+  const settings = () => context.chat(chatId)?.settings ?? chat.settings;
+
+  const assertCurrent = () => {
+    const current = listedChat(context, chatId);
+    const isCurrent =
+      !signal.aborted &&
+      context.isCurrent(env, mark) &&
+      context.sessions.get(sid) === state &&
+      !state.stopped &&
+      current !== null &&
+      isBusy(current.status) &&
+      mayBrowse(context, current.settings);
+    if (!isCurrent) throw new Error('Browser request cancelled');
+  };
+  assertCurrent();
+
+  return {
+    chatId,
+    get settings() {
+      return settings();
+    },
+    proxy: proxyOf(env),
+    assertCurrent,
+
+    async approve(summary, detail, action) {
+      assertCurrent();
+      const approval = await cards.approveExternalAction(
+        sid,
+        {
+          summary,
+          detail,
+          resource: 'Браузер задачи',
+          kind: 'browser',
+          ...(action && { actionLabel: { kind: 'browser', action } }),
+        },
+        signal,
+      );
+      assertCurrent();
+      if (approval.decision !== 'allow') throw new Error('Browser action was not approved');
+    },
+
+    async resolveFile(file) {
+      assertCurrent();
+      const path = env.driver.hostPath(file);
+      if (path === null) throw new Error(OUTSIDE);
+      const { folders } = settings();
+      // A link could lead anywhere: only where it ends counts.
+      const real = await realpath(path);
+      assertCurrent();
+      if (JSON.stringify(settings().folders) !== JSON.stringify(folders)) {
+        throw new Error('Folder grants changed during browser request');
+      }
+      const granted = [context.workFolder(chatId), ...folders.map(folder => folder.path)];
+      if (!isInsideAny(real, granted.map(canonicalPath))) throw new Error(OUTSIDE);
+      return real;
+    },
+  };
+}
+
+function mayBrowse(context: AgentContext, settings: TaskSettings): boolean {
+  return isTaskToolEnabled(settings, 'browser') && !readOnlyAgent(context, settings);
+}
+
+function proxyOf({ network, egressToken }: RunningEnvironment): BrowserTask['proxy'] {
+  const port = network.proxy?.port;
+  return port === undefined || egressToken === null ? null : { port, token: egressToken };
+}

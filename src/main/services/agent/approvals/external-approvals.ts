@@ -1,0 +1,212 @@
+/**
+ * Cards for actions that other services of the application do for an agent. Such a service asks
+ * first, waits, and then has to look again: the answer may come minutes later.
+ */
+import { randomBytes } from 'node:crypto';
+import type {
+  PermissionDecision,
+  PermissionNoteLabel,
+  PermissionPart,
+  ToolKind,
+} from '../../../../domain/message-parts.ts';
+import type { ActionLabel } from '../../../../domain/permission-cards.ts';
+import { redactSecrets } from '../../secrets.ts';
+import type { AgentContext, ChatSession } from '../agent-context.ts';
+import { soleActiveSessionId } from '../bridge-callers.ts';
+import { readOnlyAgent } from '../chat-agent.ts';
+import type { SessionState } from '../session-state.ts';
+import type { ApprovalServices } from './approval-services.ts';
+import type { ApprovalResult } from './external-actions.ts';
+import type { UserAnswer } from './permission-answer.ts';
+import { chatSettingsKey } from './task-chat.ts';
+import { isTaskToolEnabled } from './task-tools.ts';
+
+export const NOT_LOADED = 'Задача не загружена, откройте её и повторите';
+export const UNKNOWN_CALLER = 'не удалось определить, какая задача просит действие';
+
+const HOST_APPROVAL_TIMEOUT_MS = 10 * 60_000;
+const CANCELLED = 'Запрос отменён';
+const TIMED_OUT = 'Время ожидания истекло';
+const TOOL_DISABLED = 'Инструмент отключён в настройках задачи';
+const TASK_STOPPED = 'Задача остановлена';
+
+const NOTE_LABELS = new Map<string, PermissionNoteLabel>([
+  [CANCELLED, 'cancelled'],
+  [TIMED_OUT, 'timedOut'],
+  [TOOL_DISABLED, 'toolDisabled'],
+  ['Задача удалена', 'chatRemoved'],
+  ['Окружение остановлено', 'environmentStopped'],
+  ['Окружение задачи остановлено', 'environmentStopped'],
+  [TASK_STOPPED, 'taskStopped'],
+]);
+
+export interface ExternalAction {
+  readonly summary: string;
+  readonly detail: string;
+  readonly resource: string;
+  readonly kind: ToolKind;
+  readonly actionLabel?: ActionLabel;
+  /** What an answer for the whole chat covers; the resource when absent. */
+  readonly covers?: string;
+}
+
+export interface ApprovalOptions {
+  /** Only the session that is named may ask: no other chat answers for it. */
+  readonly exactSession?: boolean;
+  /** The task's approval mode may allow it. */
+  readonly auto?: boolean;
+  /** An answer for the whole chat is remembered here, not by the service that asks. */
+  readonly rememberKind?: boolean;
+  readonly outsideSandbox?: boolean;
+}
+
+interface OpenCard extends ChatSession {
+  readonly kind: ToolKind;
+  /** Null: there is no answer of the user's, and the note says why. */
+  end(decision: PermissionDecision | null, note: string): void;
+}
+
+export class ExternalApprovals {
+  readonly #services: ApprovalServices;
+  readonly #context: AgentContext;
+  readonly #open = new Map<string, OpenCard>();
+
+  constructor(services: ApprovalServices) {
+    this.#services = services;
+    this.#context = services.context;
+  }
+
+  async approveExternalAction(
+    requested: string | null | undefined,
+    action: ExternalAction,
+    signal?: AbortSignal,
+    options: ApprovalOptions = {},
+  ): Promise<ApprovalResult> {
+    const { exactSession = false, auto = true, rememberKind = true } = options;
+    const named = requested ? this.#context.rootIdOf(requested) : null;
+    if (exactSession && named === null) return denial(NOT_LOADED);
+    const sid = named ?? soleActiveSessionId(this.#context);
+    const state = sid === null ? undefined : this.#context.sessions.get(sid);
+    const chat = state && this.#context.chat(state.chatId);
+    if (sid === null || !state || !chat) return denial(UNKNOWN_CALLER);
+    if (signal?.aborted) return denial('запрос отменён');
+    // A card would make a stopped task look as if it went on.
+    if (state.stopped) return denial(TASK_STOPPED);
+    if (auto && chat.settings.approvals === 'auto') {
+      return { decision: 'allow', ...(!rememberKind && { scope: 'once' }) };
+    }
+    if (rememberKind && state.remembered.has(outsideKey(action))) return { decision: 'allow' };
+    return this.#ask({ sid, state }, action, signal, options);
+  }
+
+  hasOpen(chatId: string): boolean {
+    return this.#openOf(chatId).length > 0;
+  }
+
+  /** Takes the user's answer; tells whether the chat has such a card. */
+  answer(chatId: string, id: string, { decision, note }: UserAnswer): boolean {
+    const card = this.#open.get(id);
+    if (card?.state.chatId !== chatId) return false;
+    card.end(decision, note);
+    return true;
+  }
+
+  /** Denies the open cards of the chat, or of all chats. */
+  cancelHostApprovals(chatId: string | null, note: string): void {
+    for (const card of this.#openOf(chatId)) card.end(null, note);
+  }
+
+  /** After a change of the chat's settings. */
+  refresh(chatId: string): void {
+    const settings = this.#context.chat(chatId)?.settings;
+    const isOff = ({ kind }: OpenCard) =>
+      !settings ||
+      readOnlyAgent(this.#context, settings) ||
+      ((kind === 'computer' || kind === 'browser') && !isTaskToolEnabled(settings, kind));
+    for (const card of this.#openOf(chatId).filter(isOff)) card.end(null, TOOL_DISABLED);
+  }
+
+  #openOf(chatId: string | null): readonly OpenCard[] {
+    return [...this.#open.values()].filter(
+      ({ state }) => chatId === null || state.chatId === chatId,
+    );
+  }
+
+  #ask(
+    session: ChatSession,
+    action: ExternalAction,
+    signal: AbortSignal | undefined,
+    { rememberKind = true, outsideSandbox = true }: ApprovalOptions,
+  ): Promise<ApprovalResult> {
+    const { sid, state } = session;
+    const { chatId } = state;
+    const id = `host_${randomBytes(6).toString('hex')}`;
+    const settings = chatSettingsKey(this.#context, chatId);
+    const part = cardOf(id, action, outsideSandbox);
+    state.permissions.set(id, { part, messageID: newestAnswer(state) });
+    const { promise, resolve } = Promise.withResolvers<ApprovalResult>();
+
+    const end = (decision: PermissionDecision | null, note: string) => {
+      if (!this.#open.delete(id)) return;
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', cancel);
+      const entry = state.permissions.get(id);
+      if (entry?.part.decision === null) {
+        const noteLabel = decision === null ? NOTE_LABELS.get(note) : undefined;
+        const decided = { decision: decision ?? 'reject', note, ...(noteLabel && { noteLabel }) };
+        entry.part = { ...entry.part, ...decided };
+      }
+      const isForChat = decision === 'chat' && settings === chatSettingsKey(this.#context, chatId);
+      if (isForChat && rememberKind) state.remembered.add(outsideKey(action));
+      this.#services.resume(state);
+      if (this.#context.sessions.get(sid) === state) this.#services.rebuild(sid);
+      resolve(resultOf(decision, note, rememberKind));
+    };
+    const cancel = () => end(null, CANCELLED);
+    const timer = setTimeout(() => end(null, TIMED_OUT), HOST_APPROVAL_TIMEOUT_MS).unref();
+    signal?.addEventListener('abort', cancel, { once: true });
+    this.#open.set(id, { ...session, kind: action.kind, end });
+
+    this.#context.patchChat(chatId, { status: 'awaiting' });
+    this.#services.rebuild(sid);
+    return promise;
+  }
+}
+
+/** What the agent wrote is masked before it is kept. */
+function cardOf(id: string, action: ExternalAction, outsideSandbox: boolean): PermissionPart {
+  const { summary, resource, detail, kind, actionLabel } = action;
+  return {
+    type: 'permission',
+    id,
+    action: redactSecrets(summary),
+    resource: redactSecrets(resource),
+    detail: redactSecrets(detail),
+    kind,
+    ...(actionLabel && { actionLabel }),
+    outsideSandbox,
+    decision: null,
+    note: '',
+  };
+}
+
+function outsideKey({ kind, resource, covers = resource }: ExternalAction): string {
+  return JSON.stringify(['outside', kind, covers]);
+}
+
+function newestAnswer({ order, messages }: SessionState): string {
+  return order.findLast(id => messages.get(id)?.role === 'assistant') ?? '';
+}
+
+function denial(note: string): ApprovalResult {
+  return { decision: 'deny', note };
+}
+
+function resultOf(
+  decision: PermissionDecision | null,
+  note: string,
+  rememberKind: boolean,
+): ApprovalResult {
+  if (decision === null || decision === 'reject') return denial(note);
+  return { decision: 'allow', note, ...(!rememberKind && { scope: decision }) };
+}

@@ -1,0 +1,18 @@
+import type { PermissionPart } from '../../../../domain/message-parts.ts';
+import type { EnginePermission } from '../../opencode/engine-records.ts';
+import { mapPermission } from '../../opencode/mapping/permission.ts';
+import { withAbsolutePaths } from '../../opencode/permission-request.ts';
+import type { AgentContext } from '../agent-context.ts';
+import { mappingContext } from '../chat-folders.ts';
+import type { SessionState } from '../session-state.ts';
+import { requestWorktree } from './request-worktree.ts';
+
+/** Asks the user. The state is that of the chat's own session. */
+export function permissionCard(
+  context: AgentContext,
+  root: SessionState,
+  request: EnginePermission,
+): PermissionPart {
+  const worktree = requestWorktree(context, root, request);
+  return mapPermission(withAbsolutePaths(request, worktree), mappingContext(context));
+}
