@@ -1,15 +1,67 @@
 /** Decides what follows from each thing that the engine reports of its sessions. */
-import { notAvailable } from '../../../core/not-available.ts';
-import type { EngineEvent } from '../../opencode/engine-records.ts';
+import { isRecord } from '../../../../shared/is-record.ts';
+import { ownValue } from '../../../../shared/own-value.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentApprovals } from '../approvals/agent-approvals.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
+import type { EventHandler, EventServices } from './event-handler.ts';
+import { fileEdited } from './file-events.ts';
+import {
+  messageRemoved,
+  messageUpdated,
+  partDelta,
+  partRemoved,
+  partUpdated,
+} from './message-events.ts';
+import { permissionAsked, permissionReplied } from './permission-events.ts';
+import { questionAsked, questionRejected, questionReplied } from './question-events.ts';
+import {
+  sessionCreated,
+  sessionError,
+  sessionIdle,
+  sessionStatus,
+  sessionUpdated,
+  todoUpdated,
+} from './session-events.ts';
+
+/** As it arrives: nothing but the type is sure. */
+export interface ReportedEvent {
+  readonly type: string;
+  readonly properties?: unknown;
+}
+
+const HANDLERS: Readonly<Record<string, EventHandler>> = {
+  'message.updated': messageUpdated,
+  'message.part.updated': partUpdated,
+  'message.part.delta': partDelta,
+  'message.removed': messageRemoved,
+  'message.part.removed': partRemoved,
+  'todo.updated': todoUpdated,
+  'permission.asked': permissionAsked,
+  'permission.replied': permissionReplied,
+  'question.asked': questionAsked,
+  'question.replied': questionReplied,
+  'question.rejected': questionRejected,
+  'session.status': sessionStatus,
+  'session.idle': sessionIdle,
+  'session.created': sessionCreated,
+  'session.updated': sessionUpdated,
+  'session.error': sessionError,
+  'file.edited': fileEdited,
+};
 
 export class AgentEvents {
-  constructor(_context: AgentContext, _sessions: AgentSessions, _approvals: AgentApprovals) {}
+  readonly #services: EventServices;
+
+  constructor(context: AgentContext, sessions: AgentSessions, approvals: AgentApprovals) {
+    this.#services = { context, sessions, approvals };
+  }
 
   /** Never waits. Throws when the event is incomplete, and has changed nothing then. */
-  handle(_event: EngineEvent): void {
-    throw notAvailable('agent events');
+  handle({ type, properties }: ReportedEvent): void {
+    const handler = ownValue(HANDLERS, type);
+    if (!handler) return;
+    if (!isRecord(properties)) throw new Error('incomplete event properties');
+    handler(this.#services, properties);
   }
 }

@@ -1,0 +1,70 @@
+/** Finds what happened in the engine while its event stream was down. */
+import { messageOf } from '../../../../shared/message-of.ts';
+import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
+import { ENGINE_REQUEST_TIMEOUT_MS } from '../agent-context.ts';
+import { isSessionAtWork } from '../engine-session.ts';
+import type { RunningEnvironment } from '../running-environment.ts';
+import type { EventPumpServices } from './event-pump.ts';
+
+/** Runs beside the new stream: a request that both bring is shown once. */
+export async function recoverMissed(
+  env: RunningEnvironment,
+  services: EventPumpServices,
+): Promise<void> {
+  await recoverRequests(env, services, 'question');
+  await recoverRequests(env, services, 'permission');
+  for (const chatId of services.context.chatToSession.keys()) {
+    await recoverTurn(env, services, chatId);
+  }
+}
+
+async function recoverRequests(
+  env: RunningEnvironment,
+  { context, events }: EventPumpServices,
+  kind: 'question' | 'permission',
+): Promise<void> {
+  for (const directory of new Set(env.dirs.values())) {
+    if (!context.isCurrent(env)) return;
+    const requests = await context.quiet(
+      `recovering ${kind}s`,
+      listRuntimeRequests(env.runtime, kind, directory, ENGINE_REQUEST_TIMEOUT_MS),
+    );
+    if (!context.isCurrent(env) || !Array.isArray(requests)) continue;
+    for (const properties of requests) {
+      try {
+        events.handle({ type: `${kind}.asked`, properties });
+      } catch (error) {
+        const reason = messageOf(error);
+        context.options.log(`recovery skipped a malformed pending ${kind}: ${reason}`);
+      }
+    }
+  }
+}
+
+/** Reads what the chat's agent did meanwhile. A turn that has ended would keep its chat busy forever. */
+async function recoverTurn(
+  env: RunningEnvironment,
+  { context, sessions }: EventPumpServices,
+  chatId: string,
+): Promise<void> {
+  const session = context.sessionOf(chatId);
+  const directory = env.dirs.get(chatId);
+  if (!session || directory === undefined || !isFollowed()) return;
+  const { sid, state } = session;
+  const isAtWork = await context.quiet(
+    `session status of ${chatId}`,
+    isSessionAtWork({ env, sessionID: sid, directory }),
+  );
+  if (isAtWork === null || !isFollowed()) return;
+  state.busy = isAtWork;
+  await context.quiet(`recovery reload of ${chatId}`, sessions.reloadSession(chatId, sid));
+  // A turn that began meanwhile is reported by the new stream.
+  if (!state.busy && isFollowed() && context.sessionOf(chatId)?.state === state) {
+    sessions.settle(state);
+  }
+
+  /** A chat whose message is still on its way into the engine has no turn there yet. */
+  function isFollowed(): boolean {
+    return context.isCurrent(env) && context.isChatBusy(chatId) && !context.sending.has(chatId);
+  }
+}
