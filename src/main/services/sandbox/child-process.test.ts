@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
-import { processesWith, stillRunning } from '../../../../test/support/processes.ts';
+import { killAll, processesWith, stillRunning } from '../../../../test/support/processes.ts';
 import { decodeWslOutput, execCollect, launch, wrapChild } from './child-process.ts';
 
 const MEBIBYTE = 1024 ** 2;
@@ -70,6 +70,29 @@ test('what a program leaves running at its own end goes too', async () => {
   await launch(['env', mark, 'sh', '-c', 'sleep 60 & exit 0']);
   expect(await stillRunning(mark, 5000)).toEqual([]);
 }, 10_000);
+
+test('what runs ends with us also when we are killed; what was opened for the user stays', async () => {
+  const mark = randomUUID();
+  // As the engine does it: each command gets a session, and may leave programs behind on its own.
+  const work = `setsid sh -c '(setsid env OPENED=${mark} sleep 60 &); sleep 60; true' & sleep 60`;
+  const program = `
+    import { execCollect, launch } from ${JSON.stringify(import.meta.resolve('./child-process.ts'))};
+    execCollect(['env', 'RUN=${mark}', 'sleep', '60']);
+    await launch(['env', 'RUN=${mark}', 'sh', '-c', ${JSON.stringify(work)}]);
+  `;
+  const owner = spawn(process.execPath, ['--input-type=module', '-e', program], {
+    stdio: 'inherit',
+  });
+  const opened = () => processesWith(`OPENED=${mark}`);
+  await expect.poll(() => processesWith(`RUN=${mark}`).length).toBe(6);
+  try {
+    owner.kill('SIGKILL');
+    await expect.poll(() => processesWith(`RUN=${mark}`)).toEqual(opened());
+    expect(opened()).toHaveLength(1);
+  } finally {
+    killAll(processesWith(`RUN=${mark}`));
+  }
+});
 
 test('the handle of a child that never started, or is long gone, has nothing to end', async () => {
   const missing = wrapChild(spawn('no-such-program'));

@@ -7,6 +7,7 @@ import { Readable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 import { messageOf } from '../../../shared/message-of.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
+import { endWithUs } from '../../../shell/system/end-with-us.ts';
 import { endProcessTree } from '../../../shell/system/process-tree.ts';
 import { CappedOutput } from './capped-output.ts';
 import type { ChildHandle, ExecResult, ProcessSpec } from './sandbox-driver.ts';
@@ -48,6 +49,7 @@ export function execCollect(
       resolve({ code: null, stdout: '', stderr: messageOf(error), timedOut: false });
       return;
     }
+    child.once('exit', endWithUs(child.pid));
     const output = new CappedOutput(child.stdout, maxOutput);
     const complaints = new CappedOutput(child.stderr, maxOutput);
     let timedOut = false;
@@ -99,11 +101,12 @@ export async function launch(
 }
 
 /**
- * The handle of a started child. Whatever way the child ends, what it has started ends too; when it
- * leads a process group, also what its descendants have left running behind them.
+ * The handle of a started child. However the child ends, or we do, what it has started ends too;
+ * when it leads a process group, also what its descendants have left running behind them.
  */
 export function wrapChild(child: ChildProcess): ChildHandle {
   const { pid } = child;
+  const letGo = endWithUs(pid);
   const exited = new Promise<number | null>(resolve => {
     child.once('exit', resolve);
     // Also comes for a signal that could not be sent.
@@ -129,7 +132,10 @@ export function wrapChild(child: ChildProcess): ChildHandle {
     // From now on the system may give the number to somebody else.
     isOver = true;
   };
-  exited.then(endWhatIsLeft).catch(() => {});
+  exited
+    .then(endWhatIsLeft)
+    .catch(() => {})
+    .finally(letGo);
 
   return {
     pid: pid ?? null,
