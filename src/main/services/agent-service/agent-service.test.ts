@@ -1,0 +1,150 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import {
+  type ModelRequest,
+  type ModelScript,
+  playerOf,
+  taskScript,
+} from '../../../../stand-ins/router/script.ts';
+import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
+import { answer, chat, question } from '../../../../test/support/chat-records.ts';
+import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { Store } from '../store/store.ts';
+import { startTestAgent } from './fixtures/test-agent.ts';
+
+const ENGINE_TEST_MS = 60_000;
+
+test('a chat works, is forked, archived and purged', { timeout: ENGINE_TEST_MS }, async () => {
+  const { agent, asked } = await agentAnswering(
+    taskScript([
+      [{ say: 'Hello there' }],
+      [{ call: 'write', with: { filePath: 'note.md', content: 'the note' } }],
+      [{ say: 'Written' }],
+      [{ say: 'I remember' }],
+    ]),
+  );
+  const { service } = agent;
+  const { id } = agent.newChat();
+  await service.send(id, 'Say hello');
+  expect(await agent.reached(id, 'done', 'error')).toMatchObject([
+    { role: 'user', text: 'Say hello' },
+    { role: 'assistant', status: 'done', parts: [{ type: 'text', markdown: 'Hello there' }] },
+  ]);
+  expect(service.context.chat(id)?.title).toBe('Say hello');
+
+  await service.send(id, 'Write a note');
+  await agent.reached(id, 'done', 'error');
+  const note = (chatId: string) => join(service.context.workFolder(chatId), 'note.md');
+  expect(readFileSync(note(id), 'utf8')).toBe('the note');
+
+  const fork = service.fork(id, null);
+  await service.send(fork.id, 'What did I ask?');
+  const feed = await agent.reached(fork.id, 'done', 'error');
+  expect(feed.map(({ role }) => role)).toEqual(Array(3).fill(['user', 'assistant']).flat());
+  expect(wordsOf(asked.at(-1))).toEqual(['Say hello', 'Write a note', 'What did I ask?']);
+  expect(readFileSync(note(fork.id), 'utf8')).toBe('the note');
+
+  await service.archive(fork.id, true);
+  expect(service.context.chat(fork.id)).toMatchObject({ archivedAt: expect.any(Number) });
+  const { env } = service.context;
+  const sessionID = agent.store.sessionIdOf(id) ?? '';
+  expect((await env?.runtime.client.session.get({ sessionID }))?.data?.id).toBe(sessionID);
+  await service.purge(id);
+  expect((await env?.runtime.client.session.get({ sessionID }))?.response?.status).toBe(404);
+  expect(service.context.chat(id)).toBeNull();
+  expect(existsSync(service.context.workFolder(id))).toBe(false);
+  expect(agent.events.at(-1)).toEqual({ type: 'chat.removed', chatId: id });
+});
+
+test('two chats work at once, and one is removed', { timeout: ENGINE_TEST_MS }, async () => {
+  const { agent } = await agentAnswering(({ messages }) => [
+    { say: 'Working' },
+    { pause: messages.some(({ text }) => text.includes('long')) ? 60_000 : 1000 },
+    { say: ' done' },
+  ]);
+  const { service } = agent;
+  const [long, short] = [agent.newChat(), agent.newChat()];
+  service.pin(long.id, true);
+  await Promise.all([service.send(long.id, 'A long task'), service.send(short.id, 'A short one')]);
+  expect(service.busy()).toBe(true);
+  const { updatedAt } = service.context.chat(long.id) ?? long;
+  await service.remove(long.id);
+  expect(service.context.chat(long.id)).toMatchObject({
+    status: 'stopped',
+    pinned: false,
+    updatedAt,
+  });
+  expect(await agent.reached(short.id, 'done', 'error')).toMatchObject([
+    { text: 'A short one' },
+    { status: 'done', parts: [{ markdown: 'Working done' }] },
+  ]);
+  expect(service.busy()).toBe(false);
+  service.restore(long.id);
+  expect((await service.messages(long.id)).at(-1)).toMatchObject({ status: 'stopped' });
+});
+
+test('an idle agent hears of the application', { timeout: ENGINE_TEST_MS }, async () => {
+  const { agent, asked } = await agentAnswering(
+    taskScript([[{ say: 'Hello' }], [{ say: 'I know' }]]),
+  );
+  const { service } = agent;
+  const { id } = agent.newChat();
+  expect(await service.appNotice(id, 'too early')).toBe(false);
+  await service.send(id, 'Hi');
+  expect(await service.appNotice(id, 'too busy')).toBe(false);
+  await agent.reached(id, 'done', 'error');
+  expect(await service.appNotice(id, 'The call has ended')).toBe(true);
+  await service.send(id, 'What is new?');
+  const feed = await agent.reached(id, 'done', 'error');
+  expect(feed).toHaveLength(4);
+  expect(JSON.stringify(feed)).not.toContain('The call has ended');
+  expect(wordsOf(asked.at(-1))).toContain(
+    '[Tarn: app event, not from the user] The call has ended',
+  );
+});
+
+test('what was at work when the application ended works no more', async () => {
+  const profile = temporaryFolder();
+  const running = { ...answer('a', 'half'), status: 'running' } as const;
+  const store = new Store(profile);
+  for (const status of ['running', 'stopped', 'done'] as const) {
+    store.putChat(chat(status, { status, updatedAt: 5 }), null);
+    store.replaceMessages(status, [
+      question('q', 'text'),
+      status === 'done' ? answer('a', 'whole') : running,
+    ]);
+  }
+  const subagent = { id: 's', title: '', agent: '', startedAt: 0, endedAt: null, messages: [] };
+  store.putSubagent('done', { ...subagent, status: 'running' });
+  store.close();
+  const { agent } = await agentAnswering([], profile);
+  const found = (id: string) => [
+    agent.service.context.chat(id)?.status,
+    agent.store.listMessages(id).map(message => message.role === 'assistant' && message.status)[1],
+  ];
+  expect(found('running')).toEqual(['error', 'error']);
+  expect(found('stopped')).toEqual(['error', 'error']);
+  expect(found('done')).toEqual(['done', 'done']);
+  expect(agent.service.subagents('done')).toMatchObject([{ status: 'stopped' }]);
+});
+
+/** The agent with its model, and what the model was asked for the tasks. */
+async function agentAnswering(script: ModelScript, profile = temporaryFolder()) {
+  const asked: ModelRequest[] = [];
+  const play = playerOf(script);
+  const router = await startStandInRouter({
+    script(request) {
+      if (request.tools.length > 0) asked.push(request);
+      return play(request);
+    },
+  });
+  onTestFinished(() => router[Symbol.asyncDispose]());
+  const agent = await startTestAgent({ router, profile });
+  onTestFinished(() => agent[Symbol.asyncDispose]());
+  return { agent, asked };
+}
+
+function wordsOf(request: ModelRequest | undefined): readonly string[] {
+  return (request?.messages ?? []).filter(({ role }) => role === 'user').map(({ text }) => text);
+}
