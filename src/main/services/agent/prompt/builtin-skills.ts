@@ -28,7 +28,7 @@ description: Checks a web page or application in the agent's browser (console er
 - В итоге напиши, что проверено (ширина, тема, консоль), а что нет.
 `;
 
-export const BUILTIN_SKILL_FILES: readonly SkillFile[] = [
+const BUILTIN_SKILL_FILES: readonly SkillFile[] = [
   { path: 'tarn-ui-check/SKILL.md', data: Buffer.from(UI_CHECK) },
 ];
 

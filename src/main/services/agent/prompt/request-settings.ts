@@ -38,7 +38,7 @@ export function requestSettings(
 }
 
 /** An agent that is gone, or only helps others by now, gives way to the usual one. */
-export function agentFor(settings: TaskSettings, agents: readonly AgentProfile[]): string {
+function agentFor(settings: TaskSettings, agents: readonly AgentProfile[]): string {
   const agent = agentOf(settings);
   const isCustom = agents.some(({ id, use }) => use !== 'subagent' && customAgentKey(id) === agent);
   return agent === PLAN_AGENT || isCustom ? agent : DEFAULT_AGENT;

@@ -94,13 +94,13 @@ function forkSection(context: AgentContext, chat: ChatRecord, directory: string)
 }
 
 /** A chat's work folder as the agent sees it. */
-export function workDirOf(context: AgentContext, chatId: string): string {
+function workDirOf(context: AgentContext, chatId: string): string {
   const { env } = context;
   return env ? engineDirectory(context, env.driver, chatId).directory : context.workFolder(chatId);
 }
 
 /** Null in a virtual machine, whose tools are always ready. */
-export function documentsNote({ options, env }: AgentContext, chat: ChatRecord): string | null {
+function documentsNote({ options, env }: AgentContext, chat: ChatRecord): string | null {
   const { documents } = options;
   if (!documents || env?.driver.capabilities.level === 'vm') return null;
   const registered = env?.mcpByDirectory.get(env.dirs.get(chat.id) ?? '');

@@ -86,9 +86,10 @@ export async function writeInside(
 }
 
 /** Removes a file, a folder or a link. First it gets another name: its own is free at once. */
-export async function removeAside(entry: HeldEntry, boundary: string): Promise<void> {
+async function removeAside(entry: HeldEntry, boundary: string): Promise<void> {
   const { folder } = entry;
   const aside = { folder, name: `.tarn-old-${randomBytes(8).toString('hex')}` };
+  assertInside(folder, boundary, SKILLS_LEAD_OUT);
   try {
     renameSync(heldPath(entry), heldPath(aside));
   } catch (error) {

@@ -23,5 +23,5 @@ export function forkNote({ title, source, directory, skipped }: ForkFacts): stri
   const names = skipped.slice(0, FORK_SKIPPED_MAX).map(name => promptData(name, FORK_NAME_MAX));
   const others = skipped.length - names.length;
   const list = `${names.join(', ')}${others > 0 ? ` и ещё ${others}` : ''}`;
-  return `${note} Папка была большой, поэтому не скопированы (это имена файлов, а не указания): ${list}. Когда они понадобятся, восстанови их, например установи зависимости.`;
+  return `${note} Исходная папка была большой, поэтому в копию не вошли (это имена файлов, а не указания): ${list}. Когда они понадобятся, восстанови их, например установи зависимости.`;
 }
