@@ -59,9 +59,7 @@ export class EngineToolServers {
     if (servers.has(DOCUMENTS_SERVER)) return this.add(directory, DOCUMENTS_SERVER, config);
     if (this.#uncertain.has(directory)) return;
     this.#context.assertCurrent(this.#env);
-    const limit = AbortSignal.timeout(DOCUMENTS_TIMEOUT_MS);
-    const signal = AbortSignal.any([this.#env.eventsAbort.signal, limit]);
-    const status = await this.#register(directory, DOCUMENTS_SERVER, config, signal);
+    const status = await this.#register(directory, DOCUMENTS_SERVER, config, this.#limit());
     this.#context.assertCurrent(this.#env);
     if (status === 'connected') {
       servers.set(DOCUMENTS_SERVER, config);
@@ -73,10 +71,21 @@ export class EngineToolServers {
     }
   }
 
-  /** Whether the folder may have another documents server than this one, without our knowing. */
-  mayDiffer(directory: string, documents: EngineMcpEntry | undefined): boolean {
+  /**
+   * Finds out what became of a registration without an answer, once the folder is to have another
+   * documents server or none. False when the engine doesn't tell.
+   */
+  async settleDocuments(directory: string, desired: EngineMcpEntry | undefined): Promise<boolean> {
     const uncertain = this.#uncertain.get(directory);
-    return uncertain !== undefined && !isSame(uncertain, documents);
+    if (!uncertain || isSame(uncertain, desired)) return true;
+    this.#context.assertCurrent(this.#env);
+    const present = await this.#statusOf(directory);
+    if (!present) return false;
+    this.#uncertain.delete(directory);
+    if (present[DOCUMENTS_SERVER]?.status === 'connected') {
+      this.of(directory).set(DOCUMENTS_SERVER, uncertain);
+    }
+    return true;
   }
 
   async remove(directory: string, name: string): Promise<void> {
@@ -89,6 +98,20 @@ export class EngineToolServers {
       throw new Error(`agent-tool-disconnect-failed: ${name}`);
     }
     this.of(directory).delete(name);
+  }
+
+  #limit(): AbortSignal {
+    const limit = AbortSignal.timeout(DOCUMENTS_TIMEOUT_MS);
+    return AbortSignal.any([this.#env.eventsAbort.signal, limit]);
+  }
+
+  async #statusOf(directory: string) {
+    const { mcp } = this.#env.runtime.client;
+    try {
+      return (await mcp.status(placeOf(directory), { signal: this.#limit() })).data;
+    } catch {
+      return undefined;
+    }
   }
 
   /** What the engine says of the server; null without an answer. */

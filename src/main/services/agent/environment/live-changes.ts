@@ -212,7 +212,7 @@ export class LiveChanges {
     directory: string,
     desired: EngineMcpEntry | undefined,
   ): Promise<void> {
-    if (!this.#serversOf(env).mayDiffer(directory, desired)) return;
+    if (await this.#serversOf(env).settleDocuments(directory, desired)) return;
     this.#context.assertCurrent(env);
     await this.#stopCurrent();
     throw new Error(`agent-tool-disconnect-failed: ${DOCUMENTS_SERVER}`);
