@@ -50,6 +50,12 @@ export function titleFromTask(request: string, fallback: string = UNTITLED_CHAT)
   return cutText(sentence, TITLE_MAX - 3).trimEnd() + ELLIPSIS;
 }
 
+/** What an untitled chat is called after its first message; null when nothing changes. */
+export function titleForFirstMessage(chat: Titled, text: string): string | null {
+  const title = isUntitled(chat) ? titleFromTask(text) : UNTITLED_CHAT;
+  return title === UNTITLED_CHAT ? null : title;
+}
+
 /** A label other than "untitled" tells that somebody gave the chat its title. */
 export function isUntitled(chat: string | Titled): boolean {
   const { title, titleLabel } = typeof chat === 'string' ? { title: chat } : chat;

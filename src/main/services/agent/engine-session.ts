@@ -27,6 +27,9 @@ export async function isSessionAtWork(session: EngineSession): Promise<boolean> 
 /** Stops what the session does. */
 export async function abortSession(session: EngineSession): Promise<void> {
   const { env, sessionID, directory } = session;
-  const { error } = await env.runtime.client.session.abort({ sessionID, directory });
+  const { error } = await env.runtime.client.session.abort(
+    { sessionID, directory },
+    { signal: AbortSignal.timeout(ENGINE_REQUEST_TIMEOUT_MS) },
+  );
   if (error) throw new Error('session.abort failed', { cause: error });
 }

@@ -1,64 +1,111 @@
 /** Sends the requests of a chat to the engine, and stops what the agent does. */
-import type { ChatRecord, MessageAttachment } from '../../../../domain/chat-records.ts';
-import { notAvailable } from '../../../core/not-available.ts';
+import type { ChatRecord, ChatStatus, MessageAttachment } from '../../../../domain/chat-records.ts';
+import { isBusy, isListed } from '../../../../domain/chat-rules.ts';
+import { titleForFirstMessage } from '../../../../domain/chat-titles.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentApprovals } from '../approvals/agent-approvals.ts';
 import type { AgentEnvironment } from '../environment/agent-environment.ts';
+import { EnvironmentBusyError } from '../environment-busy-error.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
 import type { PromptAttachment } from '../prompt/prompt-parts.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
+import { sendRequest } from './request-sending.ts';
+import { type ResendableAttachment, resendableAttachments } from './resendable-attachments.ts';
+import type { TurnServices } from './turn-services.ts';
+import { sessionOfActivity, stopSubagent, stopTurn } from './turn-stop.ts';
 
 /** The reason that the cards of a stopped task show. */
 const TASK_STOPPED = 'Задача остановлена';
 
-/** A file of an earlier message, with the bytes that go again. */
-export interface ResendableAttachment extends PromptAttachment {
-  readonly id: string;
-  readonly data: Uint8Array;
-}
-
 export class AgentTurns {
+  readonly #services: TurnServices;
+  readonly #context: AgentContext;
+  /** Under way, by their chats: what is sent meanwhile waits for their end. */
+  readonly #stops = new Map<string, Promise<void>>();
+
   constructor(
-    _context: AgentContext,
-    _prompt: AgentPrompt,
-    _approvals: AgentApprovals,
-    _sessions: AgentSessions,
-    _environment: AgentEnvironment,
-  ) {}
+    context: AgentContext,
+    prompt: AgentPrompt,
+    approvals: AgentApprovals,
+    sessions: AgentSessions,
+    environment: AgentEnvironment,
+  ) {
+    this.#context = context;
+    this.#services = { context, prompt, approvals, sessions, environment };
+  }
 
   /**
    * Ends as soon as the engine has taken the request. One that the application makes itself is
    * `internal`: the feed doesn't show it as the user's.
    */
   async send(
-    _chatId: string,
-    _text: string,
-    _attachments: readonly PromptAttachment[],
-    _internal = false,
+    chatId: string,
+    text: string,
+    attachments: readonly PromptAttachment[],
+    internal = false,
   ): Promise<void> {
-    throw notAvailable('agent turns');
+    const context = this.#context;
+    await this.#stops.get(chatId)?.catch(() => {});
+    const chat = context.chat(chatId);
+    if (!chat) throw new Error('unknown chat');
+    if (!isListed(chat)) throw new Error('chat-archived-or-deleted');
+    this.#services.environment.assertEnvironmentFor(chat);
+    const end = context.beginSend(chatId);
+    try {
+      const mark = context.stopMark(chatId);
+      context.cancelled.delete(chatId);
+      const title = internal ? null : titleForFirstMessage(chat, text);
+      const titled = title === null ? {} : { title, titleLabel: null };
+      context.patchChat(chatId, { status: 'running', ...titled });
+      const request = { text, attachments, internal };
+      const isTaken = await sendRequest(this.#services, chatId, request, mark);
+      if (!isTaken) this.#endUnsent(chatId, 'stopped');
+    } catch (error) {
+      this.#endUnsent(chatId, error instanceof EnvironmentBusyError ? chat.status : 'error');
+      throw error;
+    } finally {
+      end();
+    }
   }
 
   /** Stops the chat on the user's behalf: what waits for it gives up. */
-  async stop(_chatId: string): Promise<void> {
-    throw notAvailable('agent turns');
+  async stop(chatId: string): Promise<void> {
+    this.#context.assertLocalChat(chatId);
+    this.#context.markStopped(chatId);
+    await this.stopTurn(chatId);
   }
 
-  /** Stops the turn alone. */
-  async stopTurn(_chatId: string, _note = TASK_STOPPED, _keepActive = false): Promise<void> {
-    throw notAvailable('agent turns');
+  /** Stops the turn alone; `keepActive` leaves the chat's status to the caller. */
+  stopTurn(chatId: string, note = TASK_STOPPED, keepActive = false): Promise<void> {
+    const stopping = stopTurn(this.#services, chatId, note, keepActive).finally(() => {
+      if (this.#stops.get(chatId) === stopping) this.#stops.delete(chatId);
+    });
+    this.#stops.set(chatId, stopping);
+    return stopping;
   }
 
   /** Stops one subagent, by its session or by a step that it runs; else the chat. */
-  async stopActivity(_chatId: string, _activityId: string): Promise<void> {
-    throw notAvailable('agent turns');
+  async stopActivity(chatId: string, activityId: string): Promise<void> {
+    const [sessionId, state] = sessionOfActivity(this.#context, chatId, activityId) ?? [];
+    if (!this.#context.env || sessionId === undefined || !state) return;
+    if (state.parent === null) await this.stop(chatId);
+    else await stopSubagent(this.#services, sessionId, state);
   }
 
   /** The files that are still where the task may read them. */
-  async resendable(
-    _chat: ChatRecord,
-    _attachments: readonly MessageAttachment[],
+  resendable(
+    chat: ChatRecord,
+    attachments: readonly MessageAttachment[],
   ): Promise<readonly ResendableAttachment[]> {
-    throw notAvailable('agent turns');
+    return resendableAttachments(this.#context.workFolder(chat.id), chat, attachments);
+  }
+
+  /** What an earlier request has begun goes on, whatever became of this one. */
+  #endUnsent(chatId: string, status: ChatStatus): void {
+    const chat = this.#context.chat(chatId);
+    if (!chat || chat.status === 'stopped') return;
+    const isAtWork = this.#context.sessionOf(chatId)?.state.busy === true;
+    if (!isAtWork) this.#context.patchChat(chatId, { status });
+    else if (!isBusy(chat.status)) this.#context.patchChat(chatId, { status: 'running' });
   }
 }

@@ -1,0 +1,101 @@
+/**
+ * Brings one request of a chat into the engine, once. A stop may come, the environment may end and the
+ * chat may be put away while any step waits: each step looks again before the next one begins.
+ */
+import type { ChatRecord } from '../../../../domain/chat-records.ts';
+import { isListed } from '../../../../domain/chat-rules.ts';
+import type { StopMark } from '../agent-context.ts';
+import { abortSession, isSessionAtWork } from '../engine-session.ts';
+import { settingsKey } from '../settings-keys.ts';
+import { type PreparedSession, prepareSession } from './chat-session.ts';
+import { type ChatRequest, type RequestPlace, requestParts } from './request-parts.ts';
+import type { TurnServices } from './turn-services.ts';
+
+const ERROR_TEXT_MAX = 200;
+const REQUEST_TIMEOUT = 408;
+
+type Parts = Awaited<ReturnType<typeof requestParts>>;
+
+/** False: it was not sent, since the chat no longer wants it. Ends as soon as the engine has taken it. */
+export async function sendRequest(
+  services: TurnServices,
+  chatId: string,
+  request: ChatRequest,
+  mark: StopMark,
+): Promise<boolean> {
+  const { context, prompt, environment } = services;
+  /** Null: not to be sent any more. */
+  const wanted = (): ChatRecord | null => {
+    const chat = context.chat(chatId);
+    const isStopped = !context.unstopped(mark) || context.cancelled.has(chatId);
+    return chat && isListed(chat) && !isStopped ? chat : null;
+  };
+
+  const settings = wanted()?.settings;
+  if (!settings) return false;
+  const env = await environment.ensure(settings, chatId);
+  if (!wanted()) return false;
+  const directory = await prompt.directoryOf(env, chatId);
+  if (!wanted()) return false;
+  context.assertCurrent(env);
+  const session = await prepareSession(services, { env, chatId, directory });
+  const chat = wanted();
+  if (!session || !chat) return false;
+  const parts = await requestParts(services, { env, chat, directory }, request);
+  if (!wanted()) return false;
+  const system = await prompt.systemPromptFor(chat, directory);
+  if (!wanted()) return false;
+  context.assertCurrent(env);
+
+  const place = { env, chat, directory };
+  // The end of an earlier turn may just have settled the chat.
+  if (!context.isChatBusy(chatId)) context.patchChat(chatId, { status: 'running' });
+  session.state.stopped = false;
+  const failure = await prompted(services, place, session, system, parts);
+  if (!wanted()) {
+    const abort = abortSession({ env, sessionID: session.sid, directory });
+    void context.quiet(`late abort of ${chatId}`, abort);
+  }
+  if (failure) throw failure;
+  const sent = context.chat(chatId);
+  if (sent?.revertedFrom) context.patchChat(chatId, { revertedFrom: null });
+  const isUpToDate = sent && settingsKey(sent.settings) === settingsKey(chat.settings);
+  if (isUpToDate) context.liveSettingsDirty.delete(chatId);
+  return true;
+}
+
+/** Why the engine didn't take the request, or may not have taken it. */
+async function prompted(
+  { context, prompt }: TurnServices,
+  { env, chat, directory }: RequestPlace,
+  { sid, state, transcript }: PreparedSession,
+  system: string,
+  parts: Parts,
+): Promise<Error | null> {
+  const earlier =
+    transcript === null ? [] : [{ type: 'text', synthetic: true, text: transcript } as const];
+  const { error, response } = await env.runtime.client.session
+    .promptAsync(
+      {
+        sessionID: sid,
+        directory,
+        ...prompt.promptSettings(chat),
+        ...(system !== '' && { system }),
+        parts: [...earlier, ...parts],
+      },
+      { signal: env.eventsAbort.signal },
+    )
+    .catch((error: unknown) => ({ error, response: undefined }));
+  if (!error) return null;
+  const status = response?.status;
+  if (status !== undefined && status !== REQUEST_TIMEOUT && status < 500) {
+    return new Error(`prompt failed: ${JSON.stringify(error).slice(0, ERROR_TEXT_MAX)}`);
+  }
+  // A turn that runs keeps its chat, and with it the environment.
+  const isAtWork = await context.quiet(
+    `session status of ${chat.id}`,
+    isSessionAtWork({ env, sessionID: sid, directory }),
+  );
+  if (isAtWork && context.isCurrent(env)) state.busy = true;
+  return new Error('agent-prompt-outcome-unknown', { cause: error });
+}

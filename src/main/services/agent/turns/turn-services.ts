@@ -1,0 +1,13 @@
+import type { AgentContext } from '../agent-context.ts';
+import type { AgentApprovals } from '../approvals/agent-approvals.ts';
+import type { AgentEnvironment } from '../environment/agent-environment.ts';
+import type { AgentPrompt } from '../prompt/agent-prompt.ts';
+import type { AgentSessions } from '../sessions/agent-sessions.ts';
+
+export interface TurnServices {
+  readonly context: AgentContext;
+  readonly prompt: AgentPrompt;
+  readonly approvals: AgentApprovals;
+  readonly sessions: AgentSessions;
+  readonly environment: AgentEnvironment;
+}
