@@ -2,6 +2,7 @@
  * Answers the engine's requests for leave. The task's settings decide each one at the moment of the
  * answer; only what they leave open is put before the user.
  */
+import { setTimeout as wait } from 'node:timers/promises';
 import { subagentsOf } from '../../../../domain/task-defaults.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
@@ -17,7 +18,11 @@ import { permissionCard } from './permission-card.ts';
 import { rejectStoppedRequests } from './stopped-requests.ts';
 import { chatSettingsKey } from './task-chat.ts';
 
-export const STALE_PERMISSION = 'permission-request-stale';
+const STALE_PERMISSION = 'permission-request-stale';
+/** The engine asks one after another for what an agent wants to do at once. */
+const SIMULTANEOUS_MS = 200;
+/** By then the engine has told how a request ended. */
+const REPORT_DELAY_MS = 500;
 
 export class EnginePermissions {
   readonly #services: ApprovalServices;
@@ -49,7 +54,7 @@ export class EnginePermissions {
     if (decision === 'ask') {
       if (!root.permissions.has(id)) this.#ask(rootId, root, request);
     } else if (decision === 'deny' || this.#mayStart(rootId, root, request)) {
-      await this.#answerByPolicy(rootId, root, request);
+      await this.#answerByPolicy(rootId, root, request, decision);
     }
   }
 
@@ -74,10 +79,16 @@ export class EnginePermissions {
     for (const request of requests) void this.resolve(rootId, root, request);
   }
 
-  async #answerByPolicy(rootId: string, root: SessionState, request: EnginePermission) {
+  async #answerByPolicy(
+    rootId: string,
+    root: SessionState,
+    request: EnginePermission,
+    decision: 'allow' | 'deny',
+  ): Promise<void> {
     const { id } = request;
     this.#replying.add(id);
     try {
+      if (decision === 'deny' && (await this.#refusesOthers(root, request))) return;
       await this.#reply(root.chatId, id, null);
     } catch (error) {
       this.#context.options.log(`live permission: ${messageOf(error)}`);
@@ -96,6 +107,20 @@ export class EnginePermissions {
     }
     this.#context.patchChat(root.chatId, { status: 'awaiting' });
     this.#services.rebuild(rootId);
+  }
+
+  /**
+   * With one request the engine refuses all that are open in the same session. A refusal by the
+   * settings comes after the answers to those that may still be allowed.
+   */
+  async #refusesOthers(root: SessionState, { id, sessionID }: EnginePermission): Promise<boolean> {
+    await wait(SIMULTANEOUS_MS);
+    return [...root.pending.values()].some(
+      other =>
+        other.id !== id &&
+        other.sessionID === sessionID &&
+        liveDecision(this.#context, root, other) !== 'deny',
+    );
   }
 
   /** What may not start yet gets its answer later. */
@@ -151,8 +176,9 @@ export class EnginePermissions {
     try {
       await answerRequest(env.runtime, directory, request, given, assertCurrent);
     } catch (error) {
+      // It may have been refused along with another one.
+      await wait(REPORT_DELAY_MS);
       assertCurrent();
-      // The engine has told that the request is over, and the card shows how it ended.
       if (!state.pending.has(id)) return;
       throw error;
     }
@@ -166,7 +192,7 @@ export class EnginePermissions {
     if (entry) entry.part = { ...entry.part, ...given };
     this.#services.resume(state);
     if (entry) this.#services.rebuild(sid);
-    // The answer may be one to other open cards too.
-    if (isForChat) this.resolveAll(sid, state, [...state.pending.values()]);
+    // Others have waited for this one, or have got the same answer.
+    if (given.decision !== 'reject') this.resolveAll(sid, state, [...state.pending.values()]);
   }
 }

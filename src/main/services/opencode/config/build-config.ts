@@ -20,6 +20,7 @@ import type {
   ToolSwitches,
 } from './engine-config.ts';
 import { buildTarnModelCatalog } from './model-table.ts';
+import { REFUSAL_CONFIG } from './refusal-config.ts';
 import { engineModel, PROVIDER_ID, routerProvider } from './router-provider.ts';
 import { SKILLS_CONFIG } from './skills-config.ts';
 import { toolServers } from './tool-servers.ts';
@@ -47,6 +48,7 @@ export function buildConfig(input: EngineConfigInput): EngineConfig {
     mcp: toolServers(input, names),
     tools: toolSwitches(settings, liveSettings),
     skills: SKILLS_CONFIG,
+    experimental: REFUSAL_CONFIG,
     ...(instructionsPath !== null && { instructions: [instructionsPath] }),
   };
 }

@@ -3,6 +3,7 @@ import { isRecord } from '../../../../shared/is-record.ts';
 import { isHttpUrl } from './http-url.ts';
 import { CONFIG_DOCUMENT_LIMIT_BYTES } from './limits.ts';
 import { MESSAGES_NPM } from './model-table.ts';
+import { REFUSAL_CONFIG } from './refusal-config.ts';
 import { PROVIDER_NPM } from './router-provider.ts';
 import { SKILLS_CONFIG } from './skills-config.ts';
 import { substitutionIssue } from './substitution.ts';
@@ -23,7 +24,10 @@ const TOP_LEVEL_KEYS: readonly string[] = [
   'lsp',
   'formatter',
   'skills',
+  'experimental',
 ];
+/** Always the same, where they are set at all. */
+const FIXED_SETTINGS = { skills: SKILLS_CONFIG, experimental: REFUSAL_CONFIG };
 const NODES_MAX = 8192;
 const DEPTH_MAX = 12;
 
@@ -36,7 +40,7 @@ export function configIssue(config: unknown): string | null {
   if (foreign !== undefined) return `config.${foreign} is not a managed runtime setting`;
   return (
     new ValueWalk().issue(config, 'config', 0) ??
-    skillsIssue(config) ??
+    firstIssue(FIXED_SETTINGS, (key, value) => fixedIssue(key, config[key], value)) ??
     firstIssue(config.provider, providerIssue) ??
     firstIssue(config.mcp, toolServerIssue) ??
     sizeIssue(config)
@@ -73,10 +77,10 @@ function textIssue(text: string, path: string): string | null {
   return issue && `${path}: ${issue}`;
 }
 
-function skillsIssue({ skills }: Fields): string | null {
-  const expected = JSON.stringify(SKILLS_CONFIG);
-  if (skills === undefined || JSON.stringify(skills) === expected) return null;
-  return `config.skills must be ${expected}`;
+function fixedIssue(key: string, value: unknown, fixed: unknown): string | null {
+  const expected = JSON.stringify(fixed);
+  if (value === undefined || JSON.stringify(value) === expected) return null;
+  return `config.${key} must be ${expected}`;
 }
 
 function providerIssue(id: string, provider: unknown): string | null {

@@ -59,6 +59,7 @@ export interface EngineConfig extends LanguageToolsConfig {
   readonly mcp: Readonly<Record<string, EngineMcpEntry>>;
   readonly tools: ToolSwitches;
   readonly skills: { readonly paths: readonly string[] };
+  readonly experimental: { readonly continue_loop_on_deny: true };
   readonly instructions?: readonly string[];
 }
 
