@@ -39,6 +39,11 @@ test.each([
     { permission: 'connector_mail_send', patterns: ['*'] },
     { action: 'Mail', detail: 'send', kind: 'connector' },
   ],
+  [
+    'a subagent',
+    { permission: 'task', patterns: ['general'], metadata: { description: 'Look around' } },
+    { action: 'permission-action-delegate', detail: 'Look around', kind: 'agent' },
+  ],
 ])('asks about %s', (_, request, card) => {
   const asked = permissionRequest.parse({ id: 'per', sessionID: 'ses', ...request });
   expect(mapPermission(asked, { ...context, connectorTool })).toMatchObject(card);

@@ -14,6 +14,12 @@ const PERMISSION_ACTIONS: Readonly<Record<string, string>> = {
   webfetch: 'permission-action-open-url',
   external_directory: 'permission-action-outside-folder',
   doom_loop: 'permission-action-repeat',
+  read: 'permission-action-read-file',
+  list: 'permission-action-list-files',
+  glob: 'permission-action-find-files',
+  grep: 'permission-action-search-text',
+  skill: 'permission-action-use-skill',
+  task: 'permission-action-delegate',
 };
 
 export function mapPermission(request: EnginePermission, context: MappingContext): PermissionPart {
@@ -21,9 +27,13 @@ export function mapPermission(request: EnginePermission, context: MappingContext
   const connector = context.connectorTool?.(type);
   const pattern = [request.pattern ?? ''].flat().join(', ');
   const touchesAll = pattern === '' || pattern === '*';
-  const label = connector && touchesAll ? connector.operation : pattern || title;
+  const label = touchesAll ? (connector?.operation ?? title) : pattern;
   const diff = textIn(metadata.diff);
-  const detail = textIn(metadata.command) || (diff && diffHunks(diff)) || textIn(metadata.url);
+  const detail =
+    textIn(metadata.command) ||
+    (diff && diffHunks(diff)) ||
+    textIn(metadata.url) ||
+    textIn(metadata.description);
   return {
     type: 'permission',
     id,
