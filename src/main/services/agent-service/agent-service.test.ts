@@ -104,6 +104,38 @@ test('an idle agent hears of the application', { timeout: ENGINE_TEST_MS }, asyn
   );
 });
 
+test('a conversation is summed up, and its chat purged without an engine', {
+  timeout: ENGINE_TEST_MS,
+}, async () => {
+  const { agent, asked } = await agentAnswering(({ tools, messages }) => {
+    const isSummary = tools.length === 0 && messages.some(({ text }) => text.includes('ummar'));
+    return [{ say: isSummary ? 'They spoke of cats' : 'Certainly' }];
+  });
+  const { service, store } = agent;
+  const { id } = agent.newChat();
+  await expect(service.compact(id)).rejects.toThrow('the chat has no session yet');
+  await service.send(id, 'Tell me of cats');
+  await agent.reached(id, 'done', 'error');
+  await service.compact(id);
+  const [request, ...rest] = await agent.reached(id, 'done', 'error');
+  expect(rest).toMatchObject([
+    { role: 'assistant', status: 'done' },
+    { role: 'user', text: '', compaction: 'manual' },
+    { summary: true, parts: [{ markdown: 'They spoke of cats' }] },
+  ]);
+  await service.resend(id, request?.id ?? '');
+  await agent.reached(id, 'done', 'error');
+  const lastWords = asked.at(-1)?.messages.slice(-2);
+  expect(lastWords).toMatchObject([{ text: 'They spoke of cats' }, { text: 'Tell me of cats' }]);
+
+  await service.resetEnvironment();
+  await service.purge(id);
+  const left = () => store.getSetting('pendingSessionDeletes', []);
+  expect(left()).toHaveLength(1);
+  await service.send(agent.newChat().id, 'Hi');
+  await expect.poll(left).toEqual([]);
+});
+
 test('what was at work when the application ended works no more', async () => {
   const profile = temporaryFolder();
   const running = { ...answer('a', 'half'), status: 'running' } as const;
