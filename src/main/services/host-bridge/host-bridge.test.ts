@@ -37,15 +37,26 @@ test('an engine finds the tools of the application, and each answers what the mo
   }
 });
 
+const CHANGES = { kind: 'open_changes', label: 'See' };
+
 test.each([
-  ['more actions than fit', { actions: Array(4).fill({ kind: 'open_changes', label: 'See' }) }],
-  ['a field that the card does not have', { colour: 'red' }],
-])('a call with %s fails, as it will show no card', async (_, more) => {
-  const { connect } = await bridgeWithTools();
-  const engine = await connect();
-  const call = { name: 'ui_recap', arguments: { recap: 'Done.', ...more } };
-  expect(await engine.callTool(call)).toMatchObject({ isError: true });
-});
+  [
+    { actions: Array(4).fill(CHANGES), colour: 'red' },
+    /^actions: Too big.+; arguments: .*"colour"$/,
+  ],
+  [{ actions: [{ ...CHANGES, label: '' }] }, /^actions\.0\.label: Too small/],
+])(
+  'a call with %j will show no card, and the model is told all that is wrong',
+  async (more, faults) => {
+    const { connect } = await bridgeWithTools();
+    const engine = await connect();
+    const call = { name: 'ui_recap', arguments: { recap: 'Done.', ...more } };
+    expect(await engine.callTool(call)).toEqual({
+      content: [{ type: 'text', text: expect.stringMatching(faults) }],
+      isError: true,
+    });
+  },
+);
 
 test('refuses in the form of the protocol what it does not serve', async () => {
   const { ask, issue, connect } = await bridgeWithTools();

@@ -4,6 +4,7 @@
  */
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import { z } from 'zod';
 import { UI_DESCRIPTIONS, UI_SCHEMAS, UI_TOOLS, type UiTool } from '../../../shared/ui-tools.ts';
 
 const ANSWERS: Readonly<Record<UiTool, string>> = {
@@ -17,9 +18,26 @@ const ANSWERS: Readonly<Record<UiTool, string>> = {
 
 export function registerUiTools(server: McpServer): void {
   for (const tool of UI_TOOLS) {
-    const answer: CallToolResult = { content: [{ type: 'text', text: ANSWERS[tool] }] };
-    const description = UI_DESCRIPTIONS[tool];
-    const inputSchema = UI_SCHEMAS[tool];
-    server.registerTool(`ui_${tool}`, { description, inputSchema }, () => answer);
+    const schema = UI_SCHEMAS[tool];
+    const config = { description: UI_DESCRIPTIONS[tool], inputSchema: shownOnly(schema) };
+    server.registerTool(`ui_${tool}`, config, input => {
+      const { error } = schema.safeParse(input);
+      return error ? { ...answer(faultsIn(error)), isError: true } : answer(ANSWERS[tool]);
+    });
   }
+}
+
+/** The model reads it, but the package of the protocol, which words faults in its own way, does not. */
+function shownOnly(schema: z.ZodObject): z.ZodObject {
+  return z.looseObject({}).meta(z.toJSONSchema(schema, { target: 'draft-7', io: 'input' }));
+}
+
+function faultsIn({ issues }: z.ZodError): string {
+  return issues
+    .map(({ path, message }) => `${path.join('.') || 'arguments'}: ${message}`)
+    .join('; ');
+}
+
+function answer(text: string): CallToolResult {
+  return { content: [{ type: 'text', text }] };
 }
