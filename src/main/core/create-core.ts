@@ -100,6 +100,8 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       name: 'host services',
       close: () => runCloseSteps(hostServices.closers()),
     });
+    // What an environment may always reach is the router of the account.
+    auth.subscribe(() => hostServices.repolicy());
     const agent = new LocalAgent({
       platform,
       store,

@@ -24,7 +24,7 @@ export interface HostServices extends BinaryCheck {
   relay(): RelayEndpoint | null;
   egress(): EgressEndpoint | null;
   hostBridge(): BridgeEndpoint | null;
-  /** The domains that every task may reach are others now: live environments follow at once. */
+  /** The router, or the domains that every task may reach, changed: live environments follow at once. */
   repolicy(): void;
   /** The order in which to close them. */
   closers(): readonly CloseStep[];
