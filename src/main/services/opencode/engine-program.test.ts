@@ -15,6 +15,13 @@ test('the installed engine is the one that we know', async () => {
   expect(await resolveHostOpencode(search)).toMatchObject({ checksum: 'verified' });
 });
 
+test('an engine that can’t be read, but might run, is no unknown one', async () => {
+  const folder = temporaryFolder();
+  mkdirSync(join(folder, SHIPPED), { recursive: true });
+  const search = { ...linux, packaged: true, resourcesPath: folder, appRoot: folder };
+  await expect(resolveHostOpencode(search)).rejects.toThrow();
+});
+
 test.each<[string, string, Partial<EngineSearch>, string | undefined]>([
   ['is refused', INSTALLED, {}, 'mismatch'],
   ['is refused without our signature', SHIPPED, signedBy(false), 'mismatch'],

@@ -3,13 +3,14 @@ import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { OPENCODE_CHECKSUMS } from '../../../shared/build-settings.ts';
+import { tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { sha256File } from '../sandbox/child-process.ts';
 
 export interface EngineBinary {
   readonly path: string;
   /**
    * "signed": it differs from what we ship, but whoever signed the application signed it too.
-   * "unknown": nothing is known to compare it with, or it could not be read.
+   * "unknown": nothing is known to compare it with.
    */
   readonly checksum: 'verified' | 'mismatch' | 'signed' | 'unknown';
 }
@@ -42,6 +43,10 @@ export async function resolveHostOpencode(search: EngineSearch): Promise<EngineB
   return { path, checksum: signed ? 'signed' : 'mismatch' };
 }
 
+/**
+ * A program of a guest is no file of this computer, and stays unknown. One that can't be read fails:
+ * it could run all the same.
+ */
 export async function verifyHostOpencode({
   path,
   platform = process.platform,
@@ -49,12 +54,9 @@ export async function verifyHostOpencode({
 }: ComputerKind & { readonly path: string }): Promise<Verification> {
   const expected = OPENCODE_CHECKSUMS[`${platform}-${arch}`];
   if (!expected) return { status: 'unknown' };
-  try {
-    const sha256 = await sha256File(path);
-    return { status: expected.includes(sha256) ? 'verified' : 'mismatch', sha256 };
-  } catch {
-    return { status: 'unknown' };
-  }
+  const sha256 = await sha256File(path).catch(tolerateMissing);
+  if (!sha256) return { status: 'unknown' };
+  return { status: expected.includes(sha256) ? 'verified' : 'mismatch', sha256 };
 }
 
 async function candidates(search: EngineSearch): Promise<readonly string[]> {
