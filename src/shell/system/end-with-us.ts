@@ -35,6 +35,7 @@ function tellGuard(): void {
 function startGuard(): Writable {
   const child = spawn('/bin/sh', ['-c', WAIT, process.execPath, END], {
     cwd: '/',
+    env: {},
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
   });
