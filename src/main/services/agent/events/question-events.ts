@@ -19,7 +19,11 @@ const questionRequest = z.object({
   questions: z.array(z.unknown()),
   tool: z.object({ messageID: text, callID: text }).optional(),
 });
-const questionReply = z.object({ sessionID: text, requestID: text, answers: z.unknown() });
+const questionReply = z.object({
+  sessionID: text,
+  requestID: text,
+  answers: z.unknown().optional(),
+});
 
 export const questionAsked: EventHandler = ({ context, sessions, approvals }, properties) => {
   const request = questionRequest.parse(properties);
