@@ -84,6 +84,18 @@ test('two chats work at once, and one is removed', { timeout: ENGINE_TEST_MS }, 
   expect((await service.messages(long.id)).at(-1)).toMatchObject({ status: 'stopped' });
 });
 
+test('a stop also means what still waits to be sent', async () => {
+  const { agent } = await agentAnswering([]);
+  const { service } = agent;
+  const { id } = agent.newChat();
+  const sends = [service.send(id, 'one'), service.send(id, 'two')];
+  await service.stop(id);
+  await Promise.all(sends);
+  expect(service.context.env).toBeNull();
+  expect(service.busy()).toBe(false);
+  expect(await service.messages(id)).toEqual([]);
+});
+
 test('an idle agent hears of the application', { timeout: ENGINE_TEST_MS }, async () => {
   const { agent, asked } = await agentAnswering(
     taskScript([[{ say: 'Hello' }], [{ say: 'I know' }]]),

@@ -105,7 +105,11 @@ export class AgentService {
   /** Ends when the engine has taken the message, not with the answer. */
   send(chatId: string, text: string, attachments: readonly PromptAttachment[] = []): Promise<void> {
     this.context.assertLocalChat(chatId);
-    return this.#chatOperations.run(chatId, () => this.#turns.send(chatId, text, attachments));
+    const mark = this.context.stopMark(chatId);
+    return this.#chatOperations.run(chatId, async () => {
+      // Who stops a chat also means what still waits to be sent.
+      if (this.context.unstopped(mark)) await this.#turns.send(chatId, text, attachments);
+    });
   }
 
   /** Sends an earlier message again, with those of its files that are still in place. */
