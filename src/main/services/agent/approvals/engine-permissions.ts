@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { subagentsOf } from '../../../../domain/task-defaults.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
+import { uiToolOf } from '../../../../shared/ui-tools.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';
@@ -130,7 +131,8 @@ export class EnginePermissions {
       const key = subagentSlotKey(sessionID, callID, id);
       return root.slots.request(key, request, this.subagentLimit(root));
     }
-    if (!type.startsWith('host_')) return true;
+    // Cards that the agent puts into its chat are made from the engine's records: no lane to find it.
+    if (!type.startsWith('host_') || uiToolOf(type)) return true;
     const { lane } = this.#context;
     if (lane.busy(type)) {
       lane.whenFree(type, () => {

@@ -38,7 +38,8 @@ export async function answerRequest(
     { signal: AbortSignal.timeout(ENGINE_REQUEST_TIMEOUT_MS) },
   );
   if (!error) return;
-  throw new Error(`permission reply failed: ${JSON.stringify(error).slice(0, ERROR_TEXT_MAX)}`);
+  const reason = error instanceof Error ? error.message : JSON.stringify(error);
+  throw new Error(`permission reply failed: ${reason.slice(0, ERROR_TEXT_MAX)}`);
 }
 
 export function replyToQuestion(
