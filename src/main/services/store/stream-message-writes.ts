@@ -3,17 +3,21 @@
  * written as a whole each time. Its newest version waits here for the next checkpoint instead.
  */
 import type { MessageRecord } from '../../../domain/chat-records.ts';
+import type { MessagePart } from '../../../domain/message-parts.ts';
 
-/** Of one text, in UTF-16 units. Shorter answers are cheap enough to be written at once. */
+/** In UTF-16 units. Shorter answers are cheap enough to be written at once. */
 const MIN_STREAM_CHARS = 64 * 1024;
 const CHECKPOINT_MS = 125;
 const CHECKPOINT_RETRY_MS = 1000;
+/** Answers of several megabytes take long to write: they get no more than a tenth of the time. */
+const REST_PER_WRITING = 9;
 
 export class StreamMessageWrites {
   readonly #write: (chatId: string, message: MessageRecord) => void;
   readonly #report: (error: unknown) => void;
   /** By chat and message, in the order in which the messages came. */
   readonly #pending = new Map<string, Map<string, MessageRecord>>();
+  #restMs = 0;
   /** Runs whenever something is pending. */
   #timer: NodeJS.Timeout | undefined;
 
@@ -32,7 +36,7 @@ export class StreamMessageWrites {
     if (coalesce && isLong(message)) {
       if (pending) pending.set(message.id, message);
       else this.#pending.set(chatId, new Map([[message.id, message]]));
-      this.#schedule(CHECKPOINT_MS);
+      this.#schedule(Math.max(CHECKPOINT_MS, this.#restMs));
       return;
     }
     // Should the write fail, the next checkpoint must not bring back the older version.
@@ -71,6 +75,7 @@ export class StreamMessageWrites {
 
   #checkpoint(): void {
     this.#timer = undefined;
+    const begun = performance.now();
     for (const chatId of [...this.#pending.keys()]) {
       try {
         this.flush(chatId);
@@ -78,17 +83,22 @@ export class StreamMessageWrites {
         this.#report(error);
       }
     }
+    this.#restMs = (performance.now() - begun) * REST_PER_WRITING;
     if (this.#pending.size > 0) this.#schedule(CHECKPOINT_RETRY_MS);
   }
 }
 
+/** Whether the answer costs too much to be written with every word. */
 function isLong(message: MessageRecord): boolean {
-  return (
-    message.role === 'assistant' &&
-    message.parts.some(
-      part =>
-        (part.type === 'text' || part.type === 'reasoning') &&
-        part.markdown.length >= MIN_STREAM_CHARS,
-    )
-  );
+  if (message.role !== 'assistant') return false;
+  let length = 0;
+  for (const part of message.parts) length += lengthOf(part);
+  return length >= MIN_STREAM_CHARS;
+}
+
+function lengthOf(part: MessagePart): number {
+  if (part.type === 'text' || part.type === 'reasoning') return part.markdown.length;
+  if (part.type !== 'tool') return 0;
+  const { output = '', diff = '', images = [] } = part.details;
+  return images.reduce((length, image) => length + image.length, output.length + diff.length);
 }

@@ -9,6 +9,7 @@ import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
 import { mapUserMessage } from '../../opencode/mapping/user-message.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { mappingContext } from '../chat-folders.ts';
+import type { RunningEnvironment } from '../running-environment.ts';
 import type { SessionState } from '../session-state.ts';
 import { type FeedTurn, isSettingsMessage, turnsOf } from './feed-turns.ts';
 import { MappedMessages } from './mapped-messages.ts';
@@ -16,7 +17,10 @@ import { copyKey } from './merged-feed.ts';
 import { turnFacts, turnMessage } from './turn-message.ts';
 
 export class FeedBuilder {
-  readonly #mapping: MappingContext;
+  readonly #context: AgentContext;
+  #mapping: MappingContext;
+  /** The environment whose paths the mapping knows. */
+  #env: RunningEnvironment | null = null;
   readonly #users = new MappedMessages<EngineMessage, UserMessage>();
   readonly #answers = new MappedMessages<EngineMessage, AssistantMessage | null>();
   /** The answers of each chat whose run was lost. */
@@ -25,6 +29,7 @@ export class FeedBuilder {
   readonly #stored = new WeakMap<SessionState, ReadonlyMap<string, AssistantMessage>>();
 
   constructor(context: AgentContext) {
+    this.#context = context;
     this.#mapping = mappingContext(context);
   }
 
@@ -62,7 +67,9 @@ export class FeedBuilder {
   #userMessage(state: SessionState, { user }: FeedTurn): UserMessage | null {
     const parts = user ? (state.parts.get(user.id) ?? []) : [];
     if (!user || parts.length === 0 || isSettingsMessage(state, user.id)) return null;
-    return this.#users.get(user, [...parts], () => mapUserMessage(user, parts, this.#mapping));
+    return this.#users.get(user, [...parts], () =>
+      mapUserMessage(user, parts, this.#currentMapping()),
+    );
   }
 
   #answer(state: SessionState, turn: FeedTurn): AssistantMessage | null {
@@ -83,7 +90,16 @@ export class FeedBuilder {
       ...turn.answers.flatMap(answer => [answer, ...(state.parts.get(answer.id) ?? [])]),
     ];
     return this.#answers.get(first, inputs, () =>
-      turnMessage(state, turn, earlier, facts, this.#mapping),
+      turnMessage(state, turn, earlier, facts, this.#currentMapping()),
     );
+  }
+
+  /** Stays the same object as long as it answers the same, since mapped steps are kept by it. */
+  #currentMapping(): MappingContext {
+    if (this.#env !== this.#context.env) {
+      this.#env = this.#context.env;
+      this.#mapping = mappingContext(this.#context);
+    }
+    return this.#mapping;
   }
 }

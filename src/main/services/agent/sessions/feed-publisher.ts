@@ -15,7 +15,7 @@ export class FeedPublisher {
   readonly #context: AgentContext;
   readonly #builder: FeedBuilder;
   readonly #writes: StreamMessageWrites;
-  readonly #schedule = new RebuildSchedule(sessionId => this.#rebuildChanged(sessionId, true));
+  readonly #schedule = new RebuildSchedule(sessionId => this.#rebuildChanged(sessionId));
   /** What was last told of each session, in its order. */
   readonly #told = new WeakMap<SessionState, Map<string, MessageRecord>>();
   /** What was stored of a subagent before this run heard of it. */
@@ -52,7 +52,7 @@ export class FeedPublisher {
   }
 
   flushRebuilds(sessionId: string): void {
-    this.#rebuildChanged(sessionId, false);
+    this.#rebuildChanged(sessionId);
     const state = this.#context.sessions.get(sessionId);
     if (state) this.#writes.flush(state.chatId);
   }
@@ -61,7 +61,7 @@ export class FeedPublisher {
     this.#schedule.clear();
   }
 
-  rebuild(sessionId: string, messageId?: string, coalesceWrites = false): void {
+  rebuild(sessionId: string, messageId?: string): void {
     this.#schedule.drop(sessionId, messageId);
     const state = this.#context.sessions.get(sessionId);
     if (!state) return;
@@ -74,7 +74,7 @@ export class FeedPublisher {
     const told = this.#toldOf(state);
     for (const message of turns.flatMap(each => this.#builder.messagesOf(state, each))) {
       if (told.get(message.id) === message) continue;
-      this.#publish(state.chatId, message, coalesceWrites && isRunning(message));
+      this.#publish(state.chatId, message);
       told.set(message.id, message);
     }
   }
@@ -109,14 +109,13 @@ export class FeedPublisher {
     this.#builder.forgetChat(chatId);
   }
 
-  #rebuildChanged(sessionId: string, coalesceWrites: boolean): void {
-    for (const messageId of this.#schedule.take(sessionId)) {
-      this.rebuild(sessionId, messageId, coalesceWrites);
-    }
+  #rebuildChanged(sessionId: string): void {
+    for (const messageId of this.#schedule.take(sessionId)) this.rebuild(sessionId, messageId);
   }
 
-  #publish(chatId: string, message: MessageRecord, coalesceWrites: boolean): void {
-    this.#writes.put(chatId, message, coalesceWrites);
+  /** Only an answer that goes on may wait for its next version before it is written. */
+  #publish(chatId: string, message: MessageRecord): void {
+    this.#writes.put(chatId, message, isRunning(message));
     this.#context.events.emit({ type: 'message.updated', chatId, message });
   }
 

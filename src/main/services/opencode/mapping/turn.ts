@@ -1,7 +1,7 @@
 /** All that the agent did in answer to one message, as the feed shows it. */
 import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-records.ts';
 import type { MessagePart, PlanPart } from '../../../../domain/message-parts.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets, secretRevision } from '../../secrets.ts';
 import type {
   EngineAssistantMessage,
   EnginePart,
@@ -100,7 +100,34 @@ function partsOfTurn(
   return withoutRepeatedFiles([...parts, ...cards.takeAll()]);
 }
 
+interface CallProjection {
+  readonly revision: number;
+  readonly context: MappingContext;
+  readonly knownFiles: number;
+  readonly parts: readonly MessagePart[];
+}
+
+/** While the agent writes, its turn is mapped anew for every word: the steps before it stay. */
+const callProjections = new WeakMap<EngineToolPart, CallProjection>();
+
 function partsOfCall(
+  part: EngineToolPart,
+  context: MappingContext,
+  knownFiles: ReadonlySet<string>,
+): readonly MessagePart[] {
+  const now = { revision: secretRevision(), context, knownFiles: knownFiles.size };
+  const known = callProjections.get(part);
+  const isCurrent =
+    known?.revision === now.revision &&
+    known.context === context &&
+    known.knownFiles === now.knownFiles;
+  if (isCurrent) return known.parts;
+  const parts = projectCall(part, context, knownFiles);
+  callProjections.set(part, { ...now, parts });
+  return parts;
+}
+
+function projectCall(
   part: EngineToolPart,
   context: MappingContext,
   knownFiles: ReadonlySet<string>,
