@@ -59,6 +59,10 @@ test('chats with the same needs work in one environment, and others wait for the
   // The settings that the environment was started with belong to the first chat.
   expect(one.settings.network).toEqual(NEIGHBOUR);
 
+  // Nobody knows this model: another environment would not help.
+  const unknown = { ...offline.settings, modelId: 'maker/unknown' };
+  expect(await environment.ensure(unknown, offline.id)).toBe(env);
+
   const next = await environment.ensure(formatted.settings, formatted.id);
   expect(context.env).toBe(next);
   expect(next).not.toBe(env);

@@ -1,6 +1,8 @@
 /** The one environment in which the chats of this computer work: who may have it, its start and its end. */
 import { dirname } from 'node:path';
 import type { ChatRecord } from '../../../../domain/chat-records.ts';
+import { usableModelById } from '../../../../domain/model-choice.ts';
+import type { RouterModel } from '../../../../domain/router-records.ts';
 import { executionTargetOf, type TaskSettings } from '../../../../domain/task-settings.ts';
 import { OperationEpochs } from '../../../../shared/operation-epochs.ts';
 import { LanguageServerInventory } from '../../opencode/language-servers/language-server-inventory.ts';
@@ -22,7 +24,9 @@ import { startEnvironment } from './start-environment.ts';
 import { DOCUMENTS_SERVER } from './task-tool-servers.ts';
 
 const START_CANCELLED = 'agent-environment-start-cancelled';
+const NO_DOCUMENTS = 'documents: cannot add the documents server live';
 
+/** An environment that is coming up. */
 interface Start {
   readonly key: string;
   readonly settings: TaskSettings;
@@ -71,11 +75,10 @@ export class AgentEnvironment {
     return environmentKey(this.#context.options, settings, project);
   }
 
-  /** Whether the environment was started with the task's model, and the model can be used. */
+  /** False when a new environment would know the task's model, and this one does not. */
   hasModel({ configInput }: RunningEnvironment, { modelId }: TaskSettings): boolean {
-    return configInput.models.some(
-      ({ id, available, tools }) => id === modelId && available && tools,
-    );
+    const isUsable = (models: readonly RouterModel[]) => usableModelById(models, modelId) !== null;
+    return isUsable(configInput.models) || !isUsable(this.#context.options.models());
   }
 
   /** Throws when the chat would take the environment from another one that works in it. */
@@ -237,5 +240,3 @@ export class AgentEnvironment {
     void this.#context.quiet(NO_DOCUMENTS, this.#live.registerDocumentsForAll(env));
   }
 }
-
-const NO_DOCUMENTS = 'documents: cannot add the documents server live';

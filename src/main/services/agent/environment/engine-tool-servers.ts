@@ -45,9 +45,9 @@ export class EngineToolServers {
     this.#context.assertCurrent(this.#env);
     const status = await this.#register(directory, name, config, this.#env.eventsAbort.signal);
     if (status !== 'connected') {
-      // The engine has dropped the earlier one: with the same settings it must be added anew.
-      servers.delete(name);
       this.#context.options.log(`agent: live MCP ${name}: ${status ?? 'request failed'}`);
+      // The earlier one may be gone or not: with neither, the next change begins from what is sure.
+      await this.#context.quiet(`agent: live MCP ${name}`, this.remove(directory, name));
       throw new Error(`agent-tool-connect-failed: ${name}`);
     }
     servers.set(name, config);

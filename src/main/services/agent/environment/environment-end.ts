@@ -7,10 +7,14 @@ import { revocations } from './environment-tokens.ts';
 import { failuresOf } from './failures-of.ts';
 
 type StopEngine = () => Promise<void>;
+type SessionEndings = Pick<
+  AgentSessions,
+  'cancelScheduledRebuilds' | 'expireSession' | 'interruptChat'
+>;
 
 export class EnvironmentEnd {
   readonly #context: AgentContext;
-  readonly #sessions: Ending;
+  readonly #sessions: SessionEndings;
   readonly #approvals: Pick<AgentApprovals, 'cancelHostApprovals'>;
   /** They stay here until they could be stopped. */
   readonly #engines = new Set<StopEngine>();
@@ -18,7 +22,7 @@ export class EnvironmentEnd {
 
   constructor(
     context: AgentContext,
-    sessions: Ending,
+    sessions: SessionEndings,
     approvals: Pick<AgentApprovals, 'cancelHostApprovals'>,
   ) {
     this.#context = context;
@@ -82,5 +86,3 @@ export class EnvironmentEnd {
     ];
   }
 }
-
-type Ending = Pick<AgentSessions, 'cancelScheduledRebuilds' | 'expireSession' | 'interruptChat'>;
