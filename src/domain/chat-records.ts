@@ -1,5 +1,5 @@
 /** The chats of a profile and what belongs to them, as they are stored and shown. */
-import type { MessagePart } from './message-parts.ts';
+import type { AnsweredBy, MessagePart, PermissionDecision } from './message-parts.ts';
 import type { describePageElement } from './page-elements.ts';
 import type { TaskSettings } from './task-settings.ts';
 
@@ -129,11 +129,25 @@ export interface SubagentRecord {
   readonly messages: readonly MessageRecord[];
 }
 
-/** A question of the agent's to the user that has come to its end. */
+/** Something that an agent asked the user, once it has come to its end. */
 export interface DecisionRecord {
   readonly id: string;
   readonly chatId: string;
+  readonly chatTitle: string;
+  readonly chatTitleLabel?: ChatTitleLabel | undefined;
+  readonly folder: string | null;
+  readonly kind: 'question' | 'permission';
+  readonly title: string;
+  readonly askedAt: number;
   readonly endedAt: number;
+  /** Expired: nobody could decide any more. */
+  readonly outcome: 'answered' | 'dismissed' | 'expired';
+  /** For each question what was chosen. */
+  readonly answer: readonly string[];
+  readonly by: AnsweredBy | null;
+  readonly permission?: PermissionDecision;
+  /** Why the agent that answered for the user decided so. */
+  readonly reason?: string;
 }
 
 /** What the router charged for one answer of a model. */

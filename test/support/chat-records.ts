@@ -1,5 +1,10 @@
 /** Chats and messages with nothing in them but what a test is about. */
-import type { AssistantMessage, ChatRecord, UserMessage } from '../../src/domain/chat-records.ts';
+import type {
+  AssistantMessage,
+  ChatRecord,
+  DecisionRecord,
+  UserMessage,
+} from '../../src/domain/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
 
 export function chat(id: string, fields: Partial<ChatRecord> = {}): ChatRecord {
@@ -30,5 +35,22 @@ export function answer(id: string, markdown: string): AssistantMessage {
     status: 'done',
     usage: null,
     error: null,
+  };
+}
+
+/** A question that nobody could answer any more. */
+export function decisionRecord(id: string, chatId: string, endedAt: number): DecisionRecord {
+  return {
+    id,
+    chatId,
+    chatTitle: chatId,
+    folder: null,
+    kind: 'question',
+    title: id,
+    askedAt: 0,
+    endedAt,
+    outcome: 'expired',
+    answer: [],
+    by: null,
   };
 }

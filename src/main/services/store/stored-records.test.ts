@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { answer, chat, question } from '../../../../test/support/chat-records.ts';
+import { answer, chat, decisionRecord, question } from '../../../../test/support/chat-records.ts';
 import { openedStore } from '../../../../test/support/opened-store.ts';
 import type { SubagentRecord } from '../../../domain/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
@@ -88,7 +88,7 @@ test('sub-agents, decisions and charges come in the order of their times', () =>
   expect(store.listSubagents('chat').map(({ id }) => id)).toEqual(['first', 'second']);
 
   for (const endedAt of [1, 3, 2, 4]) {
-    store.putDecision({ id: `at ${endedAt}`, chatId: 'chat', endedAt });
+    store.putDecision(decisionRecord(`at ${endedAt}`, 'chat', endedAt));
   }
   expect(store.listDecisions(2, 2).map(({ endedAt }) => endedAt)).toEqual([4, 3]);
   store.pruneDecisions(3);
@@ -110,7 +110,7 @@ test('a removed chat leaves nothing behind, a deleted one only what it had to se
     store.putChat(chat(id), null);
     store.putMessage(id, question('a', 'text'));
     store.putSubagent(id, subagent('agent', 1));
-    store.putDecision({ id: `of ${id}`, chatId: id, endedAt: 1 });
+    store.putDecision(decisionRecord(`of ${id}`, id, 1));
     store.addUsage(id, CHARGE);
   }
   store.removeChat('gone');
