@@ -4,6 +4,7 @@ import type {
   MessageRecord,
   UserMessage,
 } from '../../../../domain/chat-records.ts';
+import { KeptResults } from '../../../../shared/kept-results.ts';
 import type { EngineMessage } from '../../opencode/engine-records.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
 import { mapUserMessage } from '../../opencode/mapping/user-message.ts';
@@ -12,7 +13,6 @@ import { mappingContext } from '../chat-folders.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 import type { SessionState } from '../session-state.ts';
 import { type FeedTurn, isSettingsMessage, turnsOf } from './feed-turns.ts';
-import { MappedMessages } from './mapped-messages.ts';
 import { copyKey } from './merged-feed.ts';
 import { turnFacts, turnMessage } from './turn-message.ts';
 
@@ -21,8 +21,8 @@ export class FeedBuilder {
   #mapping: MappingContext;
   /** The environment whose paths the mapping knows. */
   #env: RunningEnvironment | null = null;
-  readonly #users = new MappedMessages<EngineMessage, UserMessage>();
-  readonly #answers = new MappedMessages<EngineMessage, AssistantMessage | null>();
+  readonly #users = new KeptResults<EngineMessage, UserMessage>();
+  readonly #answers = new KeptResults<EngineMessage, AssistantMessage | null>();
   /** The answers of each chat whose run was lost. */
   readonly #interrupted = new Map<string, Map<string, AssistantMessage>>();
   /** The answers of a session as they were stored before this run, by their ids and as copies. */

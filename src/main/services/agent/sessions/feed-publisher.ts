@@ -1,12 +1,13 @@
 /** Stores the feeds of the chats and tells of them, as far as something looks different. */
 import type { MessageRecord } from '../../../../domain/chat-records.ts';
+import { isSame } from '../../../../shared/kept-results.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { StreamMessageWrites } from '../../store/stream-message-writes.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';
 import { FeedBuilder } from './feed-builder.ts';
 import { isSettingsMessage, turnsOf, turnWith } from './feed-turns.ts';
-import { isSame } from './mapped-messages.ts';
+
 import { mergedFeed } from './merged-feed.ts';
 import { RebuildSchedule } from './rebuild-schedule.ts';
 import { subagentRecord } from './subagent-record.ts';

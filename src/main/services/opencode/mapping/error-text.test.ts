@@ -58,7 +58,7 @@ test('the failures of a recorded session', () => {
 test.each([
   ['ContextOverflowError', 'no longer fits'],
   ['ContentFilterError', 'content filter'],
-  ['StructuredOutputError', 'form that was asked for'],
+  ['StructuredOutputError', 'required format'],
   ['MessageOutputLengthError', 'token limit'],
 ])('the user learns what %s means', (name, words) => {
   const code = errorText(failed({ name, data: { message: 'prompt is too long' } }));

@@ -1,5 +1,7 @@
-/** What the mapping of the engine's sessions has to know of the place where a chat runs. */
-
+/**
+ * What the mapping of the engine's sessions has to know of the place where a chat runs. Mapped steps
+ * are kept by this object: one that would answer otherwise has to be a new one.
+ */
 export interface MappingContext {
   /** The same file as this computer sees it; null where it can't be seen from here. */
   readonly hostPath: (path: string) => string | null;

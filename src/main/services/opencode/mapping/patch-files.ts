@@ -2,7 +2,7 @@
 import { z } from 'zod';
 import type { FilePart } from '../../../../domain/message-parts.ts';
 import { previewsInApp } from '../../../../domain/preview-kind.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
+import { KeptResults } from '../../../../shared/kept-results.ts';
 import type {
   EngineAssistantMessage,
   EnginePatchPart,
@@ -12,7 +12,7 @@ import { type MappingContext, mappedFile } from './mapping-context.ts';
 
 type FileChange = FilePart['change'] | 'deleted';
 
-/** By the paths that the engine uses. */
+/** By the paths that the engine uses, with slashes. */
 export type FileChanges = ReadonlyMap<string, FileChange>;
 
 const CHANGES = { added: 'created', modified: 'modified', deleted: 'deleted' } as const;
@@ -21,28 +21,45 @@ const requestSummary = z.object({
   diffs: z.array(z.object({ file: z.string(), status: z.enum(['added', 'modified', 'deleted']) })),
 });
 
+const NO_CHANGES: FileChanges = new Map();
+const changesOfTurns = new KeptResults<EngineUserMessage, FileChanges>();
+const cards = new KeptResults<EnginePatchPart, readonly FilePart[]>();
+
 /** A patch lists files without what became of them: the engine keeps that with the user's message. */
 export function fileChangesOf(
   request: EngineUserMessage | undefined,
   [answer]: readonly EngineAssistantMessage[],
 ): FileChanges {
-  const root = isRecord(answer?.path) ? answer.path.root : undefined;
-  const { diffs = [] } = requestSummary.safeParse(request?.summary).data ?? {};
-  return new Map(diffs.map(({ file, status }) => [`${root}/${file}`, CHANGES[status]]));
+  const root = answer?.path?.root;
+  if (!request || root === undefined) return NO_CHANGES;
+  return changesOfTurns.get(request, [root], () => {
+    const { diffs = [] } = requestSummary.safeParse(request.summary).data ?? {};
+    return new Map(
+      diffs.map(({ file, status }) => [withSlashes(`${root}/${file}`), CHANGES[status]]),
+    );
+  });
 }
 
 export function mapPatchFiles(
   part: EnginePatchPart,
   context: MappingContext,
   knownFiles: ReadonlySet<string>,
-  changes: FileChanges = new Map(),
+  changes: FileChanges,
 ): readonly FilePart[] {
-  return part.files.flatMap(file => {
-    const path = mappedFile(file, context);
-    if (path === null) return [];
-    const change = changes.get(file) ?? (knownFiles.has(path) ? 'modified' : 'created');
-    if (change === 'deleted') return [];
-    const previewable = previewsInApp(path);
-    return { type: 'file', id: `${part.id}:${file}`, path, change, size: 0, previewable };
-  });
+  return cards.get(part, [context, knownFiles, knownFiles.size, changes], () =>
+    part.files.flatMap(file => {
+      const path = mappedFile(file, context);
+      if (path === null) return [];
+      const known = knownFiles.has(path) ? 'modified' : 'created';
+      const change = changes.get(withSlashes(file)) ?? known;
+      if (change === 'deleted') return [];
+      const previewable = previewsInApp(path);
+      return { type: 'file', id: `${part.id}:${file}`, path, change, size: 0, previewable };
+    }),
+  );
+}
+
+/** The engine writes the paths of Windows in both ways. */
+function withSlashes(path: string): string {
+  return path.replaceAll('\\', '/');
 }

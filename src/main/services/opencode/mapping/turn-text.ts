@@ -1,17 +1,12 @@
 /** The agent's words and thoughts, masked. */
 import type { ReasoningPart, TextPart } from '../../../../domain/message-parts.ts';
 import { isRecord } from '../../../../shared/is-record.ts';
+import { KeptResults } from '../../../../shared/kept-results.ts';
 import { redactSecrets, secretRevision } from '../../secrets.ts';
 import type { EngineTextPart } from '../engine-records.ts';
 
-interface TextProjection {
-  readonly revision: number;
-  readonly active: boolean;
-  readonly text: TextPart | ReasoningPart | null;
-}
-
 /** A feed is mapped anew for every word that arrives: only the part that grew is masked again. */
-const textProjections = new WeakMap<EngineTextPart, TextProjection>();
+const textProjections = new KeptResults<EngineTextPart, TextPart | ReasoningPart | null>();
 
 /** Null for a part that has nothing to show. `streaming`: its message isn't complete yet. */
 export function turnText(
@@ -19,12 +14,7 @@ export function turnText(
   streaming: boolean,
 ): TextPart | ReasoningPart | null {
   const active = streaming && !hasEnded(part);
-  const revision = secretRevision();
-  const known = textProjections.get(part);
-  if (known?.revision === revision && known.active === active) return known.text;
-  const text = projectText(part, active);
-  textProjections.set(part, { revision, active, text });
-  return text;
+  return textProjections.get(part, [secretRevision(), active], () => projectText(part, active));
 }
 
 export function mapTextPart(part: EngineTextPart, streaming: boolean): TextPart {

@@ -106,6 +106,22 @@ test('a text is masked again once a secret in it is known, and its growing end i
   expect(words()).toEqual(['the word is ***', 'the word is ***']);
 });
 
+test('a step that was mapped before follows what has become known since', () => {
+  const time = { start: 0, end: 1 };
+  const input = { path: '/guest/notes/plan.xlsx', command: 'open swordfish' };
+  const parts = [
+    toolCall('docs_xlsx_write', 'call', { status: 'completed', input, time }),
+    enginePart({ ...HEADER, type: 'patch', files: ['/guest/notes/list.txt'] }),
+  ];
+  const knownFiles = new Set<string>();
+  const shown = () => mapTurn(answersTo('Go on'), () => parts, context, { ...EXTRAS, knownFiles });
+  expect(JSON.stringify(shown())).toMatch(/open swordfish.*"created".*"created"/);
+  rememberSecret('swordfish');
+  onTestFinished(() => forgetSecret('swordfish'));
+  knownFiles.add('/home/vera/notes/plan.xlsx').add('/home/vera/notes/list.txt');
+  expect(JSON.stringify(shown())).toMatch(/open \*\*\*.*"modified".*"modified"/);
+});
+
 test('what only the agent is to read, and what says nothing, is left out', () => {
   const parts = [text(' \n'), text('note', { synthetic: true })];
   expect(mapTurn(answersTo('Go on'), () => parts, context, EXTRAS)?.parts).toEqual([]);

@@ -1,24 +1,14 @@
 /** All that the agent did in answer to one message, as the feed shows it. */
 import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-records.ts';
 import type { MessagePart, PlanPart } from '../../../../domain/message-parts.ts';
-import { redactSecrets, secretRevision } from '../../secrets.ts';
-import type {
-  EngineAssistantMessage,
-  EnginePart,
-  EngineToolPart,
-  EngineUserMessage,
-} from '../engine-records.ts';
-import { filesFromTool } from '../tool-steps/files-from-tool.ts';
-import { mapToolPart } from '../tool-steps/map-tool-part.ts';
+import { redactSecrets } from '../../secrets.ts';
+import type { EngineAssistantMessage, EnginePart, EngineUserMessage } from '../engine-records.ts';
+import { partsOfCall } from './call-parts.ts';
 import type { MappingContext } from './mapping-context.ts';
 import { fileChangesOf, mapPatchFiles } from './patch-files.ts';
 import { planOfCall } from './plan.ts';
 import { type TurnCard, TurnCards } from './turn-cards.ts';
 import { turnText } from './turn-text.ts';
-import { mapUiPart } from './ui-part.ts';
-
-/** Calls that the feed tells of in another way: as the plan, or as a card with questions. */
-const HIDDEN_TOOLS: ReadonlySet<string> = new Set(['todowrite', 'todoread', 'question']);
 
 /** What is decided about a turn outside of its messages. */
 export interface TurnExtras {
@@ -91,52 +81,13 @@ function partsOfTurn(
         case 'tool':
           return [...partsOfCall(part, context, knownFiles), ...cards.takeOf(part.callID)];
         case 'patch':
-          return [...mapPatchFiles(part, context, knownFiles, changes)];
+          return mapPatchFiles(part, context, knownFiles, changes);
         default:
           return [];
       }
     });
   });
   return withoutRepeatedFiles([...parts, ...cards.takeAll()]);
-}
-
-interface CallProjection {
-  readonly revision: number;
-  readonly context: MappingContext;
-  readonly knownFiles: number;
-  readonly parts: readonly MessagePart[];
-}
-
-/** While the agent writes, its turn is mapped anew for every word: the steps before it stay. */
-const callProjections = new WeakMap<EngineToolPart, CallProjection>();
-
-function partsOfCall(
-  part: EngineToolPart,
-  context: MappingContext,
-  knownFiles: ReadonlySet<string>,
-): readonly MessagePart[] {
-  const now = { revision: secretRevision(), context, knownFiles: knownFiles.size };
-  const known = callProjections.get(part);
-  const isCurrent =
-    known?.revision === now.revision &&
-    known.context === context &&
-    known.knownFiles === now.knownFiles;
-  if (isCurrent) return known.parts;
-  const parts = projectCall(part, context, knownFiles);
-  callProjections.set(part, { ...now, parts });
-  return parts;
-}
-
-function projectCall(
-  part: EngineToolPart,
-  context: MappingContext,
-  knownFiles: ReadonlySet<string>,
-): readonly MessagePart[] {
-  const card = mapUiPart(part, context);
-  if (card === 'later') return [];
-  if (card) return [card];
-  if (HIDDEN_TOOLS.has(part.tool)) return [];
-  return [mapToolPart(part, context), ...filesFromTool(part, context, knownFiles)];
 }
 
 /** A file that was written, patched and written again is one card; handing it over is another. */
