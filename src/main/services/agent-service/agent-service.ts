@@ -102,13 +102,20 @@ export class AgentService {
     return this.#newChats.fork(chatId, messageId);
   }
 
-  /** Ends when the engine has taken the message, not with the answer. */
-  send(chatId: string, text: string, attachments: readonly PromptAttachment[] = []): Promise<void> {
+  /**
+   * Ends when the engine has taken the message, not with the answer. False: the chat was stopped
+   * before that, and the message is nowhere but with the caller.
+   */
+  send(
+    chatId: string,
+    text: string,
+    attachments: readonly PromptAttachment[] = [],
+  ): Promise<boolean> {
     this.context.assertLocalChat(chatId);
     const mark = this.context.stopMark(chatId);
     return this.#chatOperations.run(chatId, async () => {
       // Who stops a chat also means what still waits to be sent.
-      if (this.context.unstopped(mark)) await this.#turns.send(chatId, text, attachments);
+      return this.context.unstopped(mark) && this.#turns.send(chatId, text, attachments);
     });
   }
 

@@ -35,15 +35,15 @@ export class AgentTurns {
   }
 
   /**
-   * Ends as soon as the engine has taken the request. One that the application makes itself is
-   * `internal`: the feed doesn't show it as the user's.
+   * Ends as soon as the engine has taken the request; false when the chat no longer wanted it. One
+   * that the application makes itself is `internal`: the feed doesn't show it as the user's.
    */
   async send(
     chatId: string,
     text: string,
     attachments: readonly PromptAttachment[],
     internal = false,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const context = this.#context;
     await this.#stops.get(chatId)?.catch(() => {});
     const chat = context.chat(chatId);
@@ -60,6 +60,7 @@ export class AgentTurns {
       const request = { text, attachments, internal };
       const isTaken = await sendRequest(this.#services, chatId, request, mark);
       if (!isTaken) this.#endUnsent(chatId, 'stopped');
+      return isTaken;
     } catch (error) {
       this.#endUnsent(chatId, error instanceof EnvironmentBusyError ? chat.status : 'error');
       throw error;
