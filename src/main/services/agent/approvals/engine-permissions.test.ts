@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { taskScript } from '../../../../../stand-ins/router/script.ts';
+import { playerOf, taskScript } from '../../../../../stand-ins/router/script.ts';
 import { askingAgent, shell } from '../../../../../test/support/asking-agent.ts';
 import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
 
@@ -56,6 +56,30 @@ test(
     expect(agent.cards()).toHaveLength(1);
   },
 );
+
+test('the user may refuse one of several steps, and say why', ENGINE_TEST, async () => {
+  const heard: string[] = [];
+  const play = playerOf(
+    taskScript([[shell('echo one'), shell('echo two'), shell('echo three')], [{ say: 'Done' }]]),
+  );
+  const agent = await askingAgent(request => {
+    heard.push(...request.messages.map(({ text }) => text));
+    return play(request);
+  });
+  const { service, id } = agent;
+  await service.send(id, 'Go');
+  const cards = await agent.asked(3);
+  const answer = (command: string, decision: 'once' | 'reject', note: string) => {
+    const card = cards.find(part => part.type === 'permission' && part.detail === command);
+    return service.answerPermission(id, card?.id ?? '', decision, note);
+  };
+  await answer('echo one', 'reject', 'One is taken');
+  expect(await agent.asked(2)).toHaveLength(2);
+  await answer('echo two', 'once', '');
+  await answer('echo three', 'reject', 'Three, too');
+  expect(await agent.outcome()).toEqual(['shell error', 'shell completed', 'shell error', 'Done']);
+  expect(heard.join()).toMatch(/One is taken\nThree, too/);
+});
 
 test('new settings answer an open card, whatever the user says', ENGINE_TEST, async () => {
   const agent = await askingAgent(

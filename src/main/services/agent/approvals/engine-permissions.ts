@@ -13,6 +13,7 @@ import type { SessionState } from '../session-state.ts';
 import { subagentSlotKey } from '../subagent-slots.ts';
 import type { ApprovalServices } from './approval-services.ts';
 import { answerRequest } from './engine-replies.ts';
+import { HeldRefusals } from './held-refusals.ts';
 import { hasStopped, liveDecision, permissionKey } from './live-decision.ts';
 import { answerUnder, type UserAnswer } from './permission-answer.ts';
 import { permissionCard } from './permission-card.ts';
@@ -30,11 +31,13 @@ export class EnginePermissions {
   readonly #context: AgentContext;
   /** Being answered by the task's settings. */
   readonly #replying = new Set<string>();
+  readonly #refusals: HeldRefusals;
   readonly #replies = new SerialQueue();
 
   constructor(services: ApprovalServices) {
     this.#services = services;
     this.#context = services.context;
+    this.#refusals = new HeldRefusals(services.context);
   }
 
   /** Answers by the settings, or shows the card. Never fails. */
@@ -47,7 +50,7 @@ export class EnginePermissions {
       await rejectStoppedRequests(this.#services, rootId, root, new Set([sessionID]));
       return;
     }
-    const decision = liveDecision(this.#context, root, request);
+    const decision = this.#refusals.decisionOf(root, request);
     if (root.slots.waits(id)) {
       if (decision === 'allow') return;
       root.slots.drop(id);
@@ -59,9 +62,10 @@ export class EnginePermissions {
     }
   }
 
-  /** Gives the user's answer to the engine. */
-  answer(chatId: string, id: string, answer: UserAnswer): Promise<void> {
-    return this.#reply(chatId, id, answer);
+  /** Takes the user's answer. */
+  async answer(chatId: string, id: string, answer: UserAnswer): Promise<void> {
+    const isHeld = answer.decision === 'reject' && this.#holdBack(chatId, id, answer);
+    if (!isHeld) await this.#reply(chatId, id, answer);
   }
 
   /** After a change of what the chat may do. */
@@ -89,12 +93,19 @@ export class EnginePermissions {
     const { id } = request;
     this.#replying.add(id);
     try {
-      if (decision === 'deny' && (await this.#refusesOthers(root, request))) return;
+      if (decision === 'deny') {
+        await wait(SIMULTANEOUS_MS);
+        if (this.#refusals.wouldSpread(root, request)) return;
+      }
       await this.#reply(root.chatId, id, null);
     } catch (error) {
       this.#context.options.log(`live permission: ${messageOf(error)}`);
-      const isOpen = this.#context.env && !root.stopped && root.pending.has(id);
-      if (isOpen) this.#ask(rootId, root, request);
+      if (!this.#context.env || root.stopped || !root.pending.has(id)) return;
+      const refused = root.permissions.get(id);
+      if (refused && this.#refusals.forget(request)) {
+        refused.part = { ...refused.part, decision: null, note: '' };
+      }
+      this.#ask(rootId, root, request);
     } finally {
       this.#replying.delete(id);
     }
@@ -110,18 +121,19 @@ export class EnginePermissions {
     this.#services.rebuild(rootId);
   }
 
-  /**
-   * With one request the engine refuses all that are open in the same session. A refusal by the
-   * settings comes after the answers to those that may still be allowed.
-   */
-  async #refusesOthers(root: SessionState, { id, sessionID }: EnginePermission): Promise<boolean> {
-    await wait(SIMULTANEOUS_MS);
-    return [...root.pending.values()].some(
-      other =>
-        other.id !== id &&
-        other.sessionID === sessionID &&
-        liveDecision(this.#context, root, other) !== 'deny',
-    );
+  /** Shows the refusal at once, and tells whether it has to wait. */
+  #holdBack(chatId: string, id: string, answer: UserAnswer): boolean {
+    const session = this.#context.sessionOf(chatId);
+    const request = session?.state.pending.get(id);
+    const card = session?.state.permissions.get(id);
+    if (!session || !request || card?.part.decision !== null || card.part.expired) return false;
+    const { sid, state } = session;
+    if (!this.#refusals.wouldSpread(state, request)) return false;
+    this.#refusals.hold(request, answer);
+    card.part = { ...card.part, ...answer };
+    this.#services.resume(state);
+    this.#services.rebuild(sid);
+    return true;
   }
 
   /** What may not start yet gets its answer later. */
@@ -155,34 +167,39 @@ export class EnginePermissions {
     const { env } = this.#context;
     const session = this.#context.sessionOf(chatId);
     const card = session?.state.permissions.get(id)?.part;
-    if (card && card.decision !== null) return;
     const request = session?.state.pending.get(id);
+    const answer = user ?? this.#refusals.of(request);
+    if (card && card.decision !== null && (user || !answer)) return;
     if (!env || !session || !request || card?.expired) throw new Error(STALE_PERMISSION);
     const { sid, state } = session;
     const assertCurrent = () => {
       const isCurrent = this.#context.isCurrent(env) && this.#context.sessions.get(sid) === state;
-      if (!isCurrent || hasStopped(this.#context, state, request))
-        throw new Error(STALE_PERMISSION);
+      if (isCurrent && !hasStopped(this.#context, state, request)) return;
+      throw new Error(STALE_PERMISSION);
     };
 
     const directory = await this.#services.directories.directoryOf(env, chatId);
     assertCurrent();
     if (!state.pending.has(id)) throw new Error(STALE_PERMISSION);
     const policy = liveDecision(this.#context, state, request);
-    if (user === null && policy === 'ask') {
+    if (answer === null && policy === 'ask') {
       this.#ask(sid, state, request);
       return;
     }
-    const given = answerUnder(policy, user, request.type);
+    const given = answerUnder(policy, answer, request.type);
     const settings = chatSettingsKey(this.#context, chatId);
     try {
-      await answerRequest(env.runtime, directory, request, given, assertCurrent);
+      const { decision, note } = given;
+      const words = decision === 'reject' ? this.#refusals.notesWith(state, request, note) : note;
+      const reply = { decision, note: words };
+      await answerRequest(env.runtime, directory, request, reply, assertCurrent);
     } catch (error) {
-      // It may have been refused along with another one.
+      // It may have been refused along with another one, or the engine's confirmation was lost.
       await wait(REPORT_DELAY_MS);
       assertCurrent();
-      if (!state.pending.has(id)) return;
-      throw error;
+      if (state.pending.has(id)) throw error;
+      this.resolveAll(sid, state, [...state.pending.values()]);
+      return;
     }
     assertCurrent();
 

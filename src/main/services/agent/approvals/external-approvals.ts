@@ -3,6 +3,7 @@
  * first, waits, and then has to look again: the answer may come minutes later.
  */
 import { randomBytes } from 'node:crypto';
+import { isBusy } from '../../../../domain/chat-rules.ts';
 import type {
   PermissionDecision,
   PermissionNoteLabel,
@@ -21,7 +22,7 @@ import type { UserAnswer } from './permission-answer.ts';
 import { chatSettingsKey } from './task-chat.ts';
 import { isTaskToolEnabled } from './task-tools.ts';
 
-export const NOT_LOADED = 'Задача не загружена, откройте её и повторите';
+const NOT_LOADED = 'Задача не загружена, откройте её и повторите';
 export const UNKNOWN_CALLER = 'не удалось определить, какая задача просит действие';
 
 const HOST_APPROVAL_TIMEOUT_MS = 10 * 60_000;
@@ -90,8 +91,8 @@ export class ExternalApprovals {
     const chat = state && this.#context.chat(state.chatId);
     if (sid === null || !state || !chat) return denial(UNKNOWN_CALLER);
     if (signal?.aborted) return denial('запрос отменён');
-    // A card would make a stopped task look as if it went on.
-    if (state.stopped) return denial(TASK_STOPPED);
+    // A card would make a task look as if it went on.
+    if (state.stopped || !isBusy(chat.status)) return denial(TASK_STOPPED);
     if (auto && chat.settings.approvals === 'auto') {
       return { decision: 'allow', ...(!rememberKind && { scope: 'once' }) };
     }

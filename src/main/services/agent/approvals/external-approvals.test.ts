@@ -1,0 +1,99 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { type AskingChats, askingChats, CLICK } from '../../../../../test/support/asking-chats.ts';
+import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
+import { PLAN_AGENT } from '../../../../domain/agents.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../../domain/task-settings.ts';
+
+const { tools } = DEFAULT_TASK_SETTINGS;
+afterEach(() => void vi.useRealTimers());
+
+test('the user answers for one action, or for the place in the whole chat', async () => {
+  const { approvals, click, card, answer, change } = askingChats();
+  const once = click();
+  expect(card()).toMatchObject({ resource: 'Рабочий стол · Mail', outsideSandbox: true });
+  await answer('once');
+  expect(await once).toMatchObject({ decision: 'allow', holder: 'one' });
+
+  const late = click();
+  change({ reasoningEffort: 'low' });
+  await answer('chat');
+  expect(await late).toMatchObject({ decision: 'allow' });
+  const whole = click();
+  await answer('chat');
+  await whole;
+  expect(await click()).toMatchObject({ decision: 'allow' });
+  const elsewhere = approvals.approveHostAction('session of one', { ...CLICK, grant: 'Bank' });
+  await answer('reject', 'Never');
+  expect(await elsewhere).toMatchObject({ decision: 'deny', note: 'Never' });
+});
+
+test.each([
+  ['timedOut', () => vi.advanceTimersByTime(600_000)],
+  ['cancelled', ({ abort }) => abort.abort()],
+  ['taskStopped', ({ approvals }) => approvals.cancelHostApprovals('one', 'Задача остановлена')],
+  [
+    'environmentStopped',
+    ({ approvals }) => approvals.cancelHostApprovals(null, 'Окружение остановлено'),
+  ],
+  [
+    'toolDisabled',
+    async ({ approvals, change }) => {
+      change({ tools: { ...tools, computerUse: false } });
+      await approvals.refreshPermissions('one');
+    },
+  ],
+] satisfies readonly (readonly [string, (chats: AskingChats) => unknown])[])(
+  'a card that nobody answers ends as %s',
+  async (noteLabel, end) => {
+    vi.useFakeTimers();
+    const chats = askingChats();
+    const { context, click, card } = chats;
+    const asked = click();
+    expect(context.chat('one')?.status).toBe('awaiting');
+    await end(chats);
+    expect(await asked).toMatchObject({ decision: 'deny' });
+    expect(card()).toMatchObject({ decision: 'reject', noteLabel });
+    expect(context.chat('one')?.status).toBe('running');
+  },
+);
+
+test('an answer does not allow what has been switched off meanwhile', async () => {
+  const { click, answer, change } = askingChats();
+  const asked = click();
+  change({ agent: PLAN_AGENT });
+  await answer('once');
+  expect(await asked).toEqual({ decision: 'deny' });
+});
+
+test('only the one chat that works can have called a connector', async () => {
+  const { context, approvals, answer, card } = askingChats();
+  const call = () => approvals.approveConnectorAction('mail', 'send', { to: 'vera' });
+  const asked = call();
+  expect(card()).toMatchObject({ action: 'Mail: send', detail: '{\n  "to": "vera"\n}' });
+  await answer('chat');
+  expect(await asked).toMatchObject({ decision: 'allow' });
+  expect(await call()).toEqual({ decision: 'allow' });
+  context.patchChat('two', { status: 'running' });
+  expect(await call()).toEqual({ decision: 'deny' });
+});
+
+test('the browser opens files of the task, and none to which a link leads', async () => {
+  const { context, approvals } = askingChats();
+  const folder = context.workFolder('one');
+  mkdirSync(folder);
+  const outside = join(temporaryFolder(), 'secret.html');
+  const page = join(folder, 'page.html');
+  const link = join(folder, 'link.html');
+  for (const file of [outside, page]) writeFileSync(file, '');
+  symlinkSync(outside, link);
+  const task = await approvals.browserTask('*', new AbortController().signal, {
+    tool: 'preview_open',
+    args: {},
+  });
+  expect(await task.resolveFile(page)).toBe(page);
+  await expect(task.resolveFile(link)).rejects.toThrow('File is outside this task');
+  context.markStopped('one');
+  await expect(task.resolveFile(page)).rejects.toThrow('Browser request cancelled');
+});

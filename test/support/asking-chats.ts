@@ -1,0 +1,70 @@
+/** Chats of which one works and has to ask for everything. No engine runs. */
+import { expect } from 'vitest';
+import type { PermissionPart } from '../../src/domain/message-parts.ts';
+import type { ConnectorEntry } from '../../src/domain/settings-document.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../src/domain/task-settings.ts';
+import { AgentApprovals } from '../../src/main/services/agent/approvals/agent-approvals.ts';
+import type { HostAction } from '../../src/main/services/agent/approvals/external-actions.ts';
+import { preparedAgent } from '../../src/main/services/agent/prompt/fixtures/prepared-agent.ts';
+import { newSessionState } from '../../src/main/services/agent/session-state.ts';
+import { chat } from './chat-records.ts';
+import { openedStore } from './opened-store.ts';
+import { temporaryFolder } from './temporary-folder.ts';
+
+const { tools } = DEFAULT_TASK_SETTINGS;
+export const CLICK: HostAction = {
+  kind: 'click',
+  summary: 'Click',
+  detail: 'OK',
+  args: {},
+  grant: 'Mail',
+};
+const MAIL: ConnectorEntry = {
+  id: 'mail',
+  name: 'Mail',
+  url: '',
+  auth: 'none',
+  enabled: true,
+  status: 'connected',
+};
+
+export type AskingChats = ReturnType<typeof askingChats>;
+
+/** Chat "one" works and has to ask; chat "two" has a session, too. */
+export function askingChats(settings: Partial<TaskSettings> = {}) {
+  const { store } = openedStore();
+  const { context, prompt } = preparedAgent(temporaryFolder(), store, {
+    connectors: () => [MAIL],
+  });
+  for (const id of ['one', 'two']) {
+    const sid = `session of ${id}`;
+    const own: TaskSettings = {
+      ...DEFAULT_TASK_SETTINGS,
+      approvals: 'always',
+      tools: { ...tools, connectors: ['mail'] },
+      ...settings,
+    };
+    store.putChat(chat(id, { status: id === 'one' ? 'running' : 'done', settings: own }), sid);
+    context.sessions.set(sid, newSessionState(id));
+    context.chatToSession.set(id, sid);
+  }
+  const approvals = new AgentApprovals(context, prompt, () => {});
+  const abort = new AbortController();
+  const card = (): PermissionPart | undefined =>
+    [...(context.sessions.get('session of one')?.permissions.values() ?? [])].at(-1)?.part;
+  return {
+    context,
+    approvals,
+    abort,
+    card,
+    click: () => approvals.approveHostAction('session of one', CLICK, abort.signal),
+    async answer(decision: 'once' | 'chat' | 'reject', note = '') {
+      expect(card()?.decision).toBeNull();
+      await approvals.answerPermission('one', card()?.id ?? '', decision, note);
+    },
+    change(changes: Partial<TaskSettings>) {
+      const current = context.chat('one');
+      if (current) context.patchChat('one', { settings: { ...current.settings, ...changes } });
+    },
+  };
+}
