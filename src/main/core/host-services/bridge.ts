@@ -36,5 +36,6 @@ export function bridgeEndpoint(bridge: HostBridgeHandle): BridgeEndpoint {
     port: Number(port),
     issueSessionToken: key => bridge.issueSessionToken(key),
     revokeSessionToken: key => bridge.revokeSessionToken(key),
+    allowCommand: line => bridge.allowCommand(line),
   };
 }

@@ -5,6 +5,7 @@ import { type AddressInfo, isIPv6 } from 'node:net';
 import { isInitializeRequest } from '@modelcontextprotocol/sdk/types.js';
 import { messageOf } from '../../../shared/message-of.ts';
 import { BodyAccumulator, BodyTooLarge } from '../../../shared/node/http-bodies.ts';
+import { AllowedCommands } from './allowed-commands.ts';
 import { answerRefusal, BridgeRefusal } from './bridge-refusal.ts';
 import { BridgeTokens } from './bridge-tokens.ts';
 import type { HostBridgeHandle, HostBridgeOptions } from './host-bridge.ts';
@@ -12,6 +13,7 @@ import { masked } from './masked.ts';
 import { type AdmittedEngine, type ToolSession, ToolSessions } from './tool-sessions.ts';
 
 const PATH = '/mcp';
+const COMMANDS_PATH = '/commands';
 const MAX_BODY_BYTES = 1_048_576;
 const BEARER = /^bearer\s+(\S+)$/i;
 
@@ -25,6 +27,7 @@ export class HostBridge implements HostBridgeHandle {
   readonly #log: (line: string) => void;
   readonly #tokens = new BridgeTokens();
   readonly #sessions: ToolSessions;
+  readonly #commands = new AllowedCommands();
   #closed: Promise<void> | null = null;
 
   static async listen(options: HostBridgeOptions): Promise<HostBridge> {
@@ -63,6 +66,10 @@ export class HostBridge implements HostBridgeHandle {
     this.#tokens.revoke(sessionKey);
     void this.#sessions.closeOf(sessionKey);
     this.#log(`host-bridge: revoked token ${masked(token)} for chat ${sessionKey}`);
+  }
+
+  allowCommand(line: string): void {
+    this.#commands.add(line);
   }
 
   /** No tool controls the desktop yet. */
@@ -110,8 +117,14 @@ export class HostBridge implements HostBridgeHandle {
   async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (this.#closed) throw new BridgeRefusal(503, -32000, 'Bridge closed');
     const { method, url = '' } = request;
-    if (url.split('?', 1)[0] !== PATH) throw new BridgeRefusal(404, -32601, 'Not found');
+    const [path] = url.split('?', 1);
+    if (path !== PATH && path !== COMMANDS_PATH) throw new BridgeRefusal(404, -32601, 'Not found');
     const engine = this.#admit(request);
+    if (path === COMMANDS_PATH) {
+      const isAllowed = this.#commands.has(await receiveText(request));
+      response.writeHead(isAllowed ? 204 : 403).end();
+      return;
+    }
     const id = request.headersDistinct['mcp-session-id']?.[0];
     const known = id ? this.#sessions.get(id) : undefined;
     if (known && known.engine.sessionKey !== engine.sessionKey) {
@@ -167,11 +180,20 @@ function noSession(id: string | undefined): BridgeRefusal {
 }
 
 async function receiveJson(request: IncomingMessage): Promise<unknown> {
+  const text = await receiveText(request);
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new BridgeRefusal(400, -32700, 'Parse error');
+  }
+}
+
+async function receiveText(request: IncomingMessage): Promise<string> {
   const body = new BodyAccumulator(MAX_BODY_BYTES);
   try {
     // The connection still has to carry the answer when the body is refused.
     for await (const chunk of request.iterator({ destroyOnReturn: false })) body.push(chunk);
-    return JSON.parse(body.finish().toString());
+    return body.finish().toString();
   } catch (error) {
     if (!(error instanceof BodyTooLarge)) throw new BridgeRefusal(400, -32700, 'Parse error');
     const message = `Request body exceeds the ${MAX_BODY_BYTES}-byte limit`;

@@ -24,6 +24,8 @@ export interface HostBridgeHandle {
   issueSessionToken(sessionKey: string): string;
   /** Ends the sessions that were opened with the key's token. */
   revokeSessionToken(sessionKey: string): void;
+  /** Leave was given for this shell line: no other runs in an engine that asks the bridge. */
+  allowCommand(line: string): void;
   /** The chat that controls the desktop. */
   desktopHolder(): string | null;
   /** Takes the desktop from the chat that controls it, and gives that chat. */

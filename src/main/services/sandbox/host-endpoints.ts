@@ -20,4 +20,6 @@ export interface BridgeEndpoint extends ServiceRoute {
   readonly url: string;
   issueSessionToken(sessionKey: string): string;
   revokeSessionToken(sessionKey: string): void;
+  /** Leave was given for this shell line. */
+  allowCommand(line: string): void;
 }

@@ -1,6 +1,6 @@
 /** The variables that an engine is started with: its password, its configuration and no other. */
 import type { EngineStartSpec } from './engine-runtime.ts';
-import { guardedShell } from './engine-secrets.ts';
+import { guardedShell } from './guarded-shell.ts';
 
 const FIXED = {
   NPM_CONFIG_AUDIT: 'false',
@@ -17,7 +17,7 @@ const FIXED = {
 };
 
 export function engineEnvironment(
-  { driver, env, routerKey, lspDownload }: EngineStartSpec,
+  { driver, env, routerKey, lspDownload, commandGate }: EngineStartSpec,
   configuration: Readonly<Record<string, string>>,
   password: string,
 ): Readonly<Record<string, string>> {
@@ -28,6 +28,6 @@ export function engineEnvironment(
     ...FIXED,
     OPENCODE_DISABLE_LSP_DOWNLOAD: lspDownload ? 'false' : '1',
     OPENCODE_SERVER_PASSWORD: password,
-    ...guardedShell(driver, env.SHELL),
+    ...guardedShell(driver, commandGate, env.SHELL),
   };
 }

@@ -3,6 +3,13 @@ import type { OpencodeClient } from '@opencode-ai/sdk/v2/client';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { EngineConfig } from '../config/engine-config.ts';
 
+/** Where a shell learns whether leave was given for its line: the bridge, as the engine reaches it. */
+export interface CommandGate {
+  readonly url: string;
+  /** Secret. */
+  readonly token: string;
+}
+
 export interface EngineStartSpec {
   readonly driver: SandboxDriver;
   /** The engine's program as the driver runs it. */
@@ -12,6 +19,8 @@ export interface EngineStartSpec {
   readonly routerKey: string;
   readonly cwd: string;
   readonly env: Readonly<Record<string, string>>;
+  /** Without it the engine runs what it finds no command in, unasked. */
+  readonly commandGate?: CommandGate | null;
   /** Whether the engine may fetch language servers that are missing. */
   readonly lspDownload: boolean;
   readonly listenHost: '127.0.0.1' | '0.0.0.0';
