@@ -87,7 +87,11 @@ test.each([
   ['webfetch', `${NOTE}\n\nis what the page says`, `${NOTE}\n\nis what the page says`],
   ['task', '<task id="1" state="completed">\n<task_result>\nDone\n</task_result>\n</task>', 'Done'],
   ['bash', '(no output)', undefined],
-  ['bash', '\u001b[31mred\u001b[0m\n', 'red\n'],
+  [
+    'bash',
+    '\u001b[1;31mred\u001b[0m \u001b]8;;http://a\u0007link\u001b]8;;\u001b\\\n\u001b[3',
+    'red link\n',
+  ],
   [
     'bash',
     '(no output)\n\n<shell_metadata>\nUser aborted the command\n</shell_metadata>',
@@ -100,6 +104,12 @@ test.each([
   ],
 ])('%s shows of %j what people need', (tool, output, shown) => {
   expect(stepOf(tool, { output }).details.output).toBe(shown);
+});
+
+test('an output that begins codes and never ends them holds nothing up', () => {
+  const began = performance.now();
+  expect(stepOf('bash', { output: `${'\u001b]'.repeat(100_000)}end` }).details.output).toBe('end');
+  expect(performance.now() - began).toBeLessThan(2000);
 });
 
 test.each([
