@@ -10,16 +10,17 @@ import {
   SNI_MISMATCH,
   TUNNEL_LIMIT,
 } from './egress-policy.ts';
+import { HeldCounts } from './held-counts.ts';
 import { isIPLiteral, normalizeHost } from './host-name.ts';
 import { tokenFromHeader } from './proxy-credentials.ts';
 import type { ProxySockets } from './proxy-sockets.ts';
 import { type ProxyClient, type ProxyStreamEntry, ProxyStreams } from './proxy-streams.ts';
 import type { ProxyTarget } from './proxy-target.ts';
 import { Refusal, upstreamFailed } from './refusal.ts';
-import { TokenCounts } from './token-counts.ts';
 import { connectUpstream } from './upstream-connection.ts';
 
 const TOKEN_PREVIEW_CHARS = 6;
+const HOST_NAME_MAX = 253;
 const PROXY_AUTHENTICATE = 'Basic realm="tarn"';
 
 export interface EgressLogEntry {
@@ -62,7 +63,8 @@ export class Admission {
   readonly #rules: AdmissionRules;
   readonly #sockets: ProxySockets;
   readonly #streams = new ProxyStreams();
-  readonly #settingUp = new TokenCounts();
+  /** Connections of each token, from their first test to their client's end. */
+  readonly #places = new HeldCounts<string>();
   readonly #lookups: ProxyDnsLookups;
 
   constructor(rules: AdmissionRules, sockets: ProxySockets) {
@@ -74,12 +76,12 @@ export class Admission {
 
   /** Fails with a `Refusal` that the client is to hear, or with `SetupCancelled`. */
   async admit(request: ProxyRequest): Promise<ProxyStreamEntry> {
-    const { target } = request;
+    const { target, client } = request;
     const { token, policy } = this.#authenticate(request.credentials);
     const decision = decide(policy, target.host, target.port);
     if (!decision.allowed) throw this.#refused(token, request, decision);
     if (this.#atCapacity(token, target)) throw this.#refused(token, request, TUNNEL_LIMIT);
-    const leave = this.#settingUp.hold(token);
+    const leave = this.#takePlace(token, client);
     try {
       const addresses = await this.#addressesOf(token, target);
       if (reachesPrivate(decision, target.host, addresses)) {
@@ -88,12 +90,13 @@ export class Admission {
       this.#log(token, request, decision);
       if (addresses.length === 0) throw upstreamFailed('dns');
       const upstream = await this.#connect(token, addresses, request);
-      const { client } = request;
       const entry = { token, target, addresses, client, upstream, serverName: null };
       this.#streams.add(entry);
+      client.closed.addEventListener('abort', leave);
       return entry;
-    } finally {
+    } catch (error) {
       leave();
+      throw error;
     }
   }
 
@@ -127,11 +130,17 @@ export class Admission {
   }
 
   #atCapacity(token: string, { host }: ProxyTarget): boolean {
-    const connections = this.#settingUp.of(token) + this.#streams.countOf(token);
     return (
-      connections >= this.#rules.tunnelMaxPerToken ||
+      this.#places.of(token) >= this.#rules.tunnelMaxPerToken ||
       (!isIPLiteral(host) && !this.#lookups.hasCapacity(token))
     );
+  }
+
+  #takePlace(token: string, { socket }: ProxyClient): () => void {
+    const held = [this.#places.hold(token), this.#sockets.served.hold(socket)];
+    return () => {
+      for (const letGo of held) letGo();
+    };
   }
 
   /** None when the name is unknown, or nobody could say in time. */
@@ -200,8 +209,17 @@ export class Admission {
     decision: EgressDecision,
   ): void {
     const preview = token.slice(0, TOKEN_PREVIEW_CHARS);
+    // No host has a longer name, and clients could fill the log with them faster than it is written.
+    const host = target.host.slice(0, HOST_NAME_MAX);
     try {
-      this.#rules.onLog({ at: Date.now(), token: preview, method, ...target, decision });
+      this.#rules.onLog({
+        at: Date.now(),
+        token: preview,
+        method,
+        host,
+        port: target.port,
+        decision,
+      });
     } catch {
       // Whoever keeps the log must not decide over connections.
     }

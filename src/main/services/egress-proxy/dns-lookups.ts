@@ -1,5 +1,5 @@
 import { lookup } from 'node:dns/promises';
-import { TokenCounts } from './token-counts.ts';
+import { HeldCounts } from './held-counts.ts';
 
 export type Resolve = (host: string) => Promise<readonly string[]>;
 
@@ -14,7 +14,7 @@ export class ProxyDnsLookups {
   readonly #resolve: Resolve;
   readonly #limit: number;
   readonly #timeoutMs: number;
-  readonly #outstanding = new TokenCounts();
+  readonly #outstanding = new HeldCounts<string>();
 
   /** The limit is that of one token. */
   constructor(resolve: Resolve, limit: number, timeoutMs: number) {

@@ -4,6 +4,7 @@
  */
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
 import {
   Admission,
   type AdmissionRules,
@@ -12,6 +13,7 @@ import {
 } from './admission.ts';
 import { systemResolve } from './dns-lookups.ts';
 import { forwardHttp, HTTP_IDLE_TIMEOUT_MS, HTTP_OVERALL_TIMEOUT_MS } from './forwarded-request.ts';
+import { HeldCounts } from './held-counts.ts';
 import { ProxySockets } from './proxy-sockets.ts';
 import { firstClose } from './proxy-streams.ts';
 import { parseAbsoluteUrl, parseAuthority, targetOf } from './proxy-target.ts';
@@ -23,6 +25,11 @@ export type { EgressLogEntry };
 const DEFAULT_CONNECT_TIMEOUT_MS = 10_000;
 const DEFAULT_DNS_TIMEOUT_MS = 10_000;
 const TUNNEL_MAX_PER_TOKEN = 32;
+/**
+ * Requests on one connection. Package managers send ten ahead; thousands would hold up the whole
+ * application, which reads them all at once.
+ */
+const UNANSWERED_MAX = 16;
 const PLAIN_TARGET = 'absolute-form http:// request-target required (use CONNECT for https)';
 
 export interface EgressProxyOptions extends Partial<AdmissionRules> {
@@ -66,6 +73,7 @@ class EgressProxy {
   readonly #options: EgressProxyOptions;
   readonly #sockets: ProxySockets;
   readonly #admission: Admission;
+  readonly #unanswered = new HeldCounts<Socket>();
 
   constructor(server: Server, options: EgressProxyOptions) {
     this.#options = options;
@@ -101,7 +109,7 @@ class EgressProxy {
         method: 'CONNECT',
         target,
         credentials: headers['proxy-authorization'],
-        client: { closed: firstClose(socket), destroy: () => socket.destroy() },
+        client: { socket, closed: firstClose(socket), destroy: () => socket.destroy() },
       });
       pipeTunnel({
         client: socket,
@@ -118,16 +126,20 @@ class EgressProxy {
   }
 
   async #handleRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { socket } = request;
+    if (this.#unanswered.of(socket) >= UNANSWERED_MAX) socket.destroy();
+    if (socket.destroyed) return;
+    // An answer that waits behind another on its connection doesn't hear of the connection's end.
+    const closed = firstClose(response, socket);
+    closed.addEventListener('abort', this.#unanswered.hold(socket));
     try {
       const url = parseAbsoluteUrl(request.url ?? '');
       if (!url) throw new Refusal(400, 'bad request', PLAIN_TARGET);
-      // An answer that waits behind another on its connection doesn't hear of the connection's end.
-      const closed = firstClose(response, request.socket);
       const { upstream } = await this.#admission.admit({
         method: 'HTTP',
         target: targetOf(url),
         credentials: request.headers['proxy-authorization'],
-        client: { closed, destroy: () => response.destroy() },
+        client: { socket, closed, destroy: () => response.destroy() },
       });
       forwardHttp({ request, response, url, upstream, closed });
     } catch (error) {

@@ -6,6 +6,8 @@ import type { ProxyTarget } from './proxy-target.ts';
 
 /** The client's end of a stream. */
 export interface ProxyClient {
+  /** Which it may share with other requests. */
+  readonly socket: Socket;
   readonly closed: AbortSignal;
   destroy(): void;
 }
@@ -21,34 +23,41 @@ export interface ProxyStreamEntry {
   serverName: string | null;
 }
 
+/** Of each token: whoever comes and goes quickly must not use up the computer's connections. */
+const LEAVING_MAX = 32;
+
 export class ProxyStreams {
   readonly #entries = new Set<ProxyStreamEntry>();
+  /** Their clients are gone, and the far ends may still take what is on its way. */
+  readonly #leaving = new Set<ProxyStreamEntry>();
 
   /** The far end goes with the client's. */
   add(entry: ProxyStreamEntry): void {
     this.#entries.add(entry);
     entry.client.closed.addEventListener('abort', () => {
       this.#entries.delete(entry);
-      endThenDestroy(entry.upstream);
+      this.#leave(entry);
     });
-  }
-
-  countOf(token: string): number {
-    return this.#of(token).length;
   }
 
   /** Cuts the token's streams that may no longer be. */
   revalidate(token: string, mayStay: (entry: ProxyStreamEntry) => boolean): void {
-    for (const entry of this.#of(token)) {
-      if (mayStay(entry)) continue;
+    for (const entry of this.#entries) {
+      if (entry.token !== token || mayStay(entry)) continue;
       this.#entries.delete(entry);
       entry.client.destroy();
       entry.upstream.destroy();
     }
   }
 
-  #of(token: string): readonly ProxyStreamEntry[] {
-    return [...this.#entries].filter(entry => entry.token === token);
+  #leave(entry: ProxyStreamEntry): void {
+    const { token, upstream } = entry;
+    if (upstream.closed) return;
+    this.#leaving.add(entry);
+    upstream.once('close', () => this.#leaving.delete(entry));
+    endThenDestroy(upstream);
+    const ofToken = [...this.#leaving].filter(leaving => leaving.token === token);
+    for (const oldest of ofToken.slice(0, -LEAVING_MAX)) oldest.upstream.destroy();
   }
 }
 

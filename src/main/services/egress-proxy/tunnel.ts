@@ -32,14 +32,18 @@ export function pipeTunnel(tunnel: Tunnel): void {
   pipeAfterHello(tunnel, cut);
 }
 
+/** Of held pieces. Each takes more memory than a few bytes, and clients may send single ones. */
+const PIECES_MAX = 64;
+
 /** Holds the client's bytes back until it is known whom they are for. */
 function pipeAfterHello({ client, upstream, head, acceptServerName }: Tunnel, cut: () => void) {
-  const held: Buffer[] = [];
+  let held: Buffer[] = [];
   let size = 0;
   let scan: ClientHelloScan = { kind: 'need-more', atLeast: 1 };
   const hold = (chunk: Buffer) => {
     held.push(chunk);
     size += chunk.length;
+    if (held.length > PIECES_MAX) held = [Buffer.concat(held)];
     if (scan.kind === 'need-more' && size < scan.atLeast) return;
     const bytes = Buffer.concat(held);
     scan = scanClientHello(bytes);
