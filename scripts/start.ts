@@ -35,6 +35,8 @@ const env = {
   TARN_VERDAL_MODEL_KEY: undefined,
   // The first file of a process comes from its cache only when that is on from the beginning.
   NODE_COMPILE_CACHE: join(root, 'dist/code-cache'),
+  // Look-ups of names take a thread each: an environment that asks for dead ones must not stop all.
+  UV_THREADPOOL_SIZE: '128',
   TARN_RESTART_CODE: String(RESTART_CODE),
 };
 let application: ChildProcess;
