@@ -2,7 +2,7 @@ const DOMAIN_MAX = 253;
 
 /**
  * The form in which an allowlist keeps a domain, or nothing for a text that is none. A leading "*."
- * stays: it means the domain and all below it.
+ * stays: it means all names below the domain, and not the domain itself.
  */
 export function networkDomain(text: string): string | null {
   const domain = text.trim().toLowerCase().replace(/\.$/, '');
