@@ -1,94 +1,118 @@
-/** The messages that the user wrote ahead, for all chats of this computer. */
+/** The messages that the user wrote ahead, for every chat of this computer. */
 import type { ChatStatus } from '../../../domain/chat-records.ts';
-import type { MessageQueue, QueuedMessage } from '../../../domain/message-queue.ts';
-import type { AttachmentRef } from '../../../shared/attachments.ts';
-import type { RegisteredAttachment } from '../attachments/attachment-registry.ts';
-import type { StoredMessage, StoredMessageQueue } from './stored-queues.ts';
-
-export interface MessageQueuesOptions {
-  /** Ends when the agent has taken the message. False: the chat was stopped before that. */
-  readonly send: (chatId: string, message: StoredMessage) => Promise<boolean>;
-  readonly stop: (chatId: string) => Promise<void>;
-  /** Null for a chat that is gone or deleted. */
-  readonly status: (chatId: string) => ChatStatus | null;
-  /** Null: nothing waits any more. */
-  readonly persist: (chatId: string, queue: StoredMessageQueue | null) => void;
-  readonly changed: (chatId: string, queue: MessageQueue) => void;
-}
+import {
+  EMPTY_QUEUE,
+  type MessageQueue,
+  type QueuedMessage,
+} from '../../../domain/message-queue.ts';
+import { VerdalError } from '../../../domain/port-errors.ts';
+import { ChatQueue, type MessageQueuesOptions } from './chat-queue.ts';
+import type { QueuedFile, StoredMessageQueue } from './queue-readers.ts';
+import { QueueRemovals } from './queue-removals.ts';
+import { restartedQueue } from './queue-state.ts';
 
 export class MessageQueues {
-  constructor(
-    _options: MessageQueuesOptions,
-    _stored: ReadonlyMap<string, StoredMessageQueue> = new Map(),
-  ) {}
+  readonly #options: MessageQueuesOptions;
+  readonly #removals = new QueueRemovals();
+  readonly #chats = new Map<string, ChatQueue>();
+  #isClosed = false;
 
-  get(_chatId: string): MessageQueue {
-    throw new Error('not built yet');
+  constructor(
+    options: MessageQueuesOptions,
+    stored: ReadonlyMap<string, StoredMessageQueue> = new Map(),
+  ) {
+    this.#options = options;
+    for (const [chatId, queue] of stored) {
+      this.#chats.set(
+        chatId,
+        new ChatQueue(chatId, options, this.#removals, restartedQueue(queue)),
+      );
+    }
   }
 
+  get(chatId: string): MessageQueue {
+    return this.#chats.get(chatId)?.view ?? EMPTY_QUEUE;
+  }
+
+  /** Those that have something to show, by their chats. */
   all(): Readonly<Record<string, MessageQueue>> {
-    throw new Error('not built yet');
+    const views = [...this.#chats].map(([chatId, { view }]) => [chatId, view] as const);
+    return Object.fromEntries(views.filter(([, { items, paused }]) => items.length > 0 || paused));
   }
 
   add(
-    _chatId: string,
-    _text: string,
-    _attachments: readonly AttachmentRef[],
-    _payload: readonly RegisteredAttachment[],
+    chatId: string,
+    text: string,
+    attachments: QueuedMessage['attachments'],
+    payload: readonly QueuedFile[],
   ): QueuedMessage {
-    throw new Error('not built yet');
+    return this.#of(chatId).add({ text, attachments, payload });
   }
 
-  edit(_chatId: string, _messageId: string, _text: string): void {
-    throw new Error('not built yet');
+  edit(chatId: string, messageId: string, text: string): void {
+    this.#of(chatId).edit(messageId, text);
   }
 
-  hold(_chatId: string, _messageId: string, _held: boolean): void {
-    throw new Error('not built yet');
+  /** A held message, and what comes after it, waits until the user has finished editing. */
+  hold(chatId: string, messageId: string, held: boolean): void {
+    this.#of(chatId).hold(messageId, held);
   }
 
-  /** Gives the receipt with which the removal can be undone; null where there is nothing to undo. */
-  remove(_chatId: string, _messageId: string): string | null {
-    throw new Error('not built yet');
+  /** Gives the receipt with which the removal can be undone; null where nothing waited. */
+  remove(chatId: string, messageId: string): string | null {
+    return this.#of(chatId).remove(messageId);
   }
 
-  undoRemoval(_chatId: string, _messageId: string, _receiptId: string): void {
-    throw new Error('not built yet');
+  undoRemoval(chatId: string, messageId: string, receiptId: string): void {
+    this.#of(chatId).undoRemoval(messageId, receiptId);
   }
 
-  move(_chatId: string, _messageId: string, _index: number): void {
-    throw new Error('not built yet');
+  move(chatId: string, messageId: string, index: number): void {
+    this.#of(chatId).move(messageId, index);
   }
 
-  clear(_chatId: string): void {
-    throw new Error('not built yet');
+  clear(chatId: string): void {
+    this.#of(chatId).clear();
   }
 
-  resume(_chatId: string): void {
-    throw new Error('not built yet');
+  /** The user lets a paused queue go on. */
+  resume(chatId: string): void {
+    this.#of(chatId).resume();
   }
 
-  /** After the user sent a message of the chat by hand. Never fails. */
-  manualSend(_chatId: string): void {
-    throw new Error('not built yet');
+  /** To be told after the user sent a message of the chat by hand, which also ends a pause. */
+  manualSend(chatId: string): void {
+    this.#chats.get(chatId)?.manualSend();
   }
 
-  /** Stops what the agent does, and sends this message next. */
-  sendNow(_chatId: string, _messageId: string): Promise<void> {
-    throw new Error('not built yet');
+  /** Stops what the agent does and sends this message before all others. */
+  async sendNow(chatId: string, messageId: string): Promise<void> {
+    await this.#of(chatId).sendNow(messageId);
   }
 
   /** To be told of every status that a chat passes through; null once it is deleted. */
-  statusChanged(_chatId: string, _status: ChatStatus | null): void {
-    throw new Error('not built yet');
+  statusChanged(chatId: string, status: ChatStatus | null): void {
+    if (!this.#isClosed) this.#of(chatId).statusChanged(status);
   }
 
   /** The chat is gone, and what was stored of its queue with it. */
-  forget(_chatId: string): void {
-    throw new Error('not built yet');
+  forget(chatId: string): void {
+    this.#chats.get(chatId)?.forget();
   }
 
+  /** What is stored stays for the next start. */
   dispose(): void {
-    throw new Error('not built yet');
+    this.#isClosed = true;
+    for (const chat of this.#chats.values()) chat.close();
+    this.#chats.clear();
+  }
+
+  #of(chatId: string): ChatQueue {
+    if (this.#isClosed) throw new VerdalError('application-closing');
+    const known = this.#chats.get(chatId);
+    if (known) return known;
+    const chat = new ChatQueue(chatId, this.#options, this.#removals);
+    this.#chats.set(chatId, chat);
+    return chat;
   }
 }

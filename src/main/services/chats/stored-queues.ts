@@ -1,30 +1,49 @@
 /** How the queue of a chat outlives the application: one settings row for each chat. */
-import type { MessageQueue, QueuedMessage } from '../../../domain/message-queue.ts';
-import type { RegisteredAttachment } from '../attachments/attachment-registry.ts';
+import type { ChatRecord } from '../../../domain/chat-records.ts';
+import { executionTargetOf } from '../../../domain/task-settings.ts';
+import { migrateProfileRows, QUEUE_ROW_PREFIX } from '../store/profile-rows.ts';
+import { saveProfileSetting } from '../store/profile-settings.ts';
 import type { Store } from '../store/store.ts';
+import { type StoredMessageQueue, storedQueue, storedQueues } from './queue-readers.ts';
+import { repairStoredQueue } from './queue-repair.ts';
 
-/** A waiting message with the files that go with it; pages never see where these lie. */
-export interface StoredMessage extends QueuedMessage {
-  readonly payload: readonly RegisteredAttachment[];
-}
+/** Earlier versions kept the queues of all chats together. */
+const LEGACY_KEY = 'messageQueues';
 
-export interface StoredMessageQueue extends Pick<MessageQueue, 'paused'> {
-  readonly items: readonly StoredMessage[];
-  readonly error?: string | undefined;
-  /** The message that is just being sent. */
-  readonly sendingId?: string | undefined;
-}
-
-/** For `persist` of the queues. */
+/** Null: nothing waits any more. */
 export function saveStoredQueue(
-  _store: Store,
-  _chatId: string,
-  _queue: StoredMessageQueue | null,
+  store: Store,
+  chatId: string,
+  queue: StoredMessageQueue | null,
 ): void {
-  throw new Error('not built yet');
+  const key = QUEUE_ROW_PREFIX + chatId;
+  if (queue) saveProfileSetting(store, key, queue);
+  else store.deleteSetting(key);
 }
 
-/** The queues of the chats that are still there. */
-export function loadStoredQueues(_store: Store): ReadonlyMap<string, StoredMessageQueue> {
-  throw new Error('not built yet');
+/** The queues of the chats that are still there. What can't be read of them is kept beside. */
+export function loadStoredQueues(store: Store): ReadonlyMap<string, StoredMessageQueue> {
+  return store.atomic(() => {
+    const queues = migrateProfileRows(store, LEGACY_KEY, QUEUE_ROW_PREFIX, {
+      readRow(raw, chatId, markUnreadable) {
+        const queue = storedQueue(raw, markUnreadable);
+        // The next message of the chat would replace it.
+        if (!queue) store.quarantineSetting(QUEUE_ROW_PREFIX + chatId);
+        return queue;
+      },
+      readLegacy: storedQueues,
+      repairPartialRow: repairStoredQueue,
+    });
+    for (const chatId of queues.keys()) {
+      const chat = store.getChat(chatId);
+      if (!chat || chat.deletedAt) saveStoredQueue(store, chatId, null);
+      if (!chat || chat.deletedAt || isQueuedOnServer(chat)) queues.delete(chatId);
+    }
+    return queues;
+  });
+}
+
+function isQueuedOnServer({ settings }: ChatRecord): boolean {
+  const target = executionTargetOf(settings);
+  return target.kind === 'remote' && target.environmentId !== undefined;
 }
