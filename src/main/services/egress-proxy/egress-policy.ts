@@ -28,13 +28,13 @@ export type EgressDecision =
         | 'tunnel-limit';
     };
 
-export const ROUTER = { allowed: true, reason: 'router' } as const;
-export const LISTED = { allowed: true, reason: 'allowlist' } as const;
-export const PUBLIC = { allowed: true, reason: 'full' } as const;
-export const BLOCKED_MODE = { allowed: false, reason: 'blocked-mode' } as const;
-export const NOT_LISTED = { allowed: false, reason: 'not-in-allowlist' } as const;
+const ROUTER = { allowed: true, reason: 'router' } as const;
+const LISTED = { allowed: true, reason: 'allowlist' } as const;
+const PUBLIC = { allowed: true, reason: 'full' } as const;
+const BLOCKED_MODE = { allowed: false, reason: 'blocked-mode' } as const;
+const NOT_LISTED = { allowed: false, reason: 'not-in-allowlist' } as const;
 export const PRIVATE_ADDRESS = { allowed: false, reason: 'private-address' } as const;
-export const BAD_PORT = { allowed: false, reason: 'bad-port' } as const;
+const BAD_PORT = { allowed: false, reason: 'bad-port' } as const;
 export const SNI_MISMATCH = { allowed: false, reason: 'sni-mismatch' } as const;
 export const TUNNEL_LIMIT = { allowed: false, reason: 'tunnel-limit' } as const;
 
