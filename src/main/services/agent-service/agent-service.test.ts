@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import {
   type ModelRequest,
@@ -13,9 +14,7 @@ import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { Store } from '../store/store.ts';
 import { startTestAgent } from './fixtures/test-agent.ts';
 
-const ENGINE_TEST_MS = 60_000;
-
-test('a chat works, is forked, archived and purged', { timeout: ENGINE_TEST_MS }, async () => {
+test('a chat works, is forked, archived and purged', async () => {
   const { agent, asked } = await agentAnswering(
     taskScript([
       [{ say: 'Hello there' }],
@@ -57,7 +56,7 @@ test('a chat works, is forked, archived and purged', { timeout: ENGINE_TEST_MS }
   expect(agent.events.at(-1)).toEqual({ type: 'chat.removed', chatId: id });
 });
 
-test('two chats work at once, and one is removed', { timeout: ENGINE_TEST_MS }, async () => {
+test('two chats work at once, and one is removed', async () => {
   const { agent } = await agentAnswering(({ messages }) => [
     { say: 'Working' },
     { pause: messages.some(({ text }) => text.includes('long')) ? 60_000 : 1000 },
@@ -96,7 +95,22 @@ test('a stop also means what still waits to be sent', async () => {
   expect(await service.messages(id)).toEqual([]);
 });
 
-test('an idle agent hears of the application', { timeout: ENGINE_TEST_MS }, async () => {
+test('a chat that is stopped at once goes on with the next message', async () => {
+  const { agent } = await agentAnswering(() => [{ say: 'Here I am' }]);
+  const { service } = agent;
+  const chats = [0, 50, 200].map(async delay => {
+    const { id } = agent.newChat();
+    await service.send(id, 'Go');
+    await wait(delay);
+    await service.stop(id);
+    await service.send(id, 'Go on');
+    return (await agent.reached(id, 'done', 'error')).at(-1);
+  });
+  const answered = { status: 'done', parts: [{ markdown: 'Here I am' }] };
+  expect(await Promise.all(chats)).toMatchObject([answered, answered, answered]);
+});
+
+test('an idle agent hears of the application', async () => {
   const { agent, asked } = await agentAnswering(
     taskScript([[{ say: 'Hello' }], [{ say: 'I know' }]]),
   );
@@ -116,9 +130,7 @@ test('an idle agent hears of the application', { timeout: ENGINE_TEST_MS }, asyn
   );
 });
 
-test('a conversation is summed up, and its chat purged without an engine', {
-  timeout: ENGINE_TEST_MS,
-}, async () => {
+test('a conversation is summed up, and its chat purged without an engine', async () => {
   const { agent, asked } = await agentAnswering(({ tools, messages }) => {
     const isSummary = tools.length === 0 && messages.some(({ text }) => text.includes('ummar'));
     return [{ say: isSummary ? 'They spoke of cats' : 'Certainly' }];

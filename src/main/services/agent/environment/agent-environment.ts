@@ -10,6 +10,7 @@ import { languageServerRoots } from '../../opencode/language-servers/language-se
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentApprovals } from '../approvals/agent-approvals.ts';
 import { grantedProjectFolder, memoryScopes } from '../chat-folders.ts';
+import { loadEngineFolder } from '../engine-folder.ts';
 import { EnvironmentBusyError } from '../environment-busy-error.ts';
 import type { AgentEvents } from '../events/agent-events.ts';
 import { pumpEvents } from '../events/event-pump.ts';
@@ -119,6 +120,7 @@ export class AgentEnvironment {
     this.assertEnvironmentFor(chat);
     const env = await this.ensure(chat.settings, chatId);
     const directory = await this.#prompt.directoryOf(env, chatId);
+    await loadEngineFolder(this.#context, env, directory);
     this.#assertIdle(chatId);
     return { env, sid, directory };
   }

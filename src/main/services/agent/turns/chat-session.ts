@@ -3,6 +3,7 @@ import { visibleMessages } from '../../../../domain/chat-rules.ts';
 import { transcriptLines, transcriptTail } from '../../../../domain/chat-transcript.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { ChatSession } from '../agent-context.ts';
+import { loadEngineFolder } from '../engine-folder.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 import { newSessionState } from '../session-state.ts';
 import type { TurnServices } from './turn-services.ts';
@@ -27,7 +28,8 @@ export async function prepareSession(
   place: ChatPlace,
 ): Promise<PreparedSession | null> {
   const { context, sessions } = services;
-  const { env, chatId } = place;
+  const { env, chatId, directory } = place;
+  await loadEngineFolder(context, env, directory);
   const existing = await existingSession(services, place);
   const sid = existing ?? (await newSession(services, place));
   context.assertCurrent(env);
