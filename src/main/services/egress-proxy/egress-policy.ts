@@ -2,6 +2,7 @@
 import type { NetworkMode } from '../../../domain/task-settings.ts';
 import { matchesAllowlist } from './allowlist.ts';
 import { isIPLiteral, isLocalTrustName, isPrivateHostname, normalizeHost } from './host-name.ts';
+import { isInOwnNetwork } from './own-network.ts';
 import { isPrivateAddress } from './private-address.ts';
 
 const PUBLIC_PORTS: ReadonlySet<number> = new Set([80, 443]);
@@ -56,7 +57,7 @@ export function decide(policy: EgressPolicy, host: string, port: number): Egress
       if (!matchesAllowlist(target, policy.allowlist)) return NOT_LISTED;
       return isPublicPort(port) ? LISTED : BAD_PORT;
     case 'full':
-      if (isPrivateHostname(target) || (isIPLiteral(target) && isPrivateAddress(target))) {
+      if (isPrivateHostname(target) || (isIPLiteral(target) && isLocalAddress(target))) {
         return PRIVATE_ADDRESS;
       }
       return isPublicPort(port) ? PUBLIC : BAD_PORT;
@@ -76,7 +77,11 @@ export function reachesPrivate(
 ): boolean {
   if (isIPLiteral(host)) return false;
   const meantToBePublic = reason === 'full' || (reason === 'allowlist' && !isLocalTrustName(host));
-  return meantToBePublic && addresses.some(isPrivateAddress);
+  return meantToBePublic && addresses.some(isLocalAddress);
+}
+
+function isLocalAddress(address: string): boolean {
+  return isPrivateAddress(address) || isInOwnNetwork(address);
 }
 
 /** A text that is no host grants nothing. */
