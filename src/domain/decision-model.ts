@@ -1,0 +1,41 @@
+/** Which model writes what the user would otherwise have to: an answer, a title. */
+import { DEFAULT_MODEL_ID, implicitDefaultModel } from './model-choice.ts';
+import type { FreeQuota, RouterModel } from './router-records.ts';
+import type { AgentProfile } from './settings-document.ts';
+import { reasoningEffortFor, routerModelId } from './task-defaults.ts';
+import {
+  executionTargetOf,
+  REASONING_EFFORTS,
+  type ReasoningEffort,
+  type TaskSettings,
+} from './task-settings.ts';
+
+export interface DecisionModel {
+  readonly modelId: string;
+  /** Null: none is asked for. */
+  readonly reasoningEffort: ReasoningEffort | null;
+}
+
+/** What the agent leaves open is taken from the chat, then from the catalogue. */
+export function decisionModel(
+  agent: Pick<AgentProfile, 'modelId' | 'reasoningEffort'>,
+  chat: TaskSettings | null | undefined,
+  models: readonly RouterModel[],
+  quota: FreeQuota | null = null,
+): DecisionModel {
+  const modelId = agent.modelId || inheritedModelId(chat, models, quota);
+  const model = models.find(({ id }) => id === modelId);
+  const selected = agent.reasoningEffort ?? chat?.reasoningEffort ?? null;
+  const effort = model ? reasoningEffortFor(model, selected) : null;
+  return { modelId, reasoningEffort: REASONING_EFFORTS.find(known => known === effort) ?? null };
+}
+
+function inheritedModelId(
+  chat: TaskSettings | null | undefined,
+  models: readonly RouterModel[],
+  quota: FreeQuota | null,
+): string {
+  const modelId = chat?.modelId || implicitDefaultModel(models, quota)?.id || DEFAULT_MODEL_ID;
+  const isOnServer = chat && executionTargetOf(chat).kind === 'remote';
+  return isOnServer ? routerModelId(modelId) : modelId;
+}
