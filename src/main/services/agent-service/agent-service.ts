@@ -23,13 +23,18 @@ import { AgentEnvironment } from '../agent/environment/agent-environment.ts';
 import { AgentEvents } from '../agent/events/agent-events.ts';
 import { AgentPrompt } from '../agent/prompt/agent-prompt.ts';
 import type { PromptAttachment } from '../agent/prompt/prompt-parts.ts';
-import { AgentSessions } from '../agent/sessions/agent-sessions.ts';
+import { AgentSessions, type InChatOrder } from '../agent/sessions/agent-sessions.ts';
 import { AgentTurns } from '../agent/turns/agent-turns.ts';
+import type { TerminalLaunch } from '../sandbox/sandbox-driver.ts';
 import { appNotice } from './app-notice.ts';
+import { ChatPlaces, type PreviewPlace } from './chat-places.ts';
 import { ChatRemoval } from './chat-removal.ts';
+import { checkLocalConnector } from './check-local-connector.ts';
 import { compactChat } from './compact-chat.ts';
+import { ChatLanguageTools, type LanguageToolStatus } from './language-tools.ts';
 import { NewChats } from './new-chats.ts';
 import { revokeFolder } from './revoke-folder.ts';
+import { type PrepareSettings, SettingsChanges } from './settings-changes.ts';
 
 export class AgentService {
   readonly context: AgentContext;
@@ -41,6 +46,9 @@ export class AgentService {
   readonly #turns: AgentTurns;
   readonly #newChats: NewChats;
   readonly #removal: ChatRemoval;
+  readonly #changes: SettingsChanges;
+  readonly #places: ChatPlaces;
+  readonly #languageTools: ChatLanguageTools;
   /** What is sent to a chat and the changes of its settings never overtake each other. */
   readonly #chatOperations = new SerialQueue();
 
@@ -48,9 +56,8 @@ export class AgentService {
     const context = new AgentContext(options);
     const prompt = new AgentPrompt(context);
     const approvals = new AgentApprovals(context, prompt, sessionId => sessions.rebuild(sessionId));
-    const sessions: AgentSessions = new AgentSessions(context, approvals, prompt, (chatId, work) =>
-      this.#chatOperations.run(chatId, work),
-    );
+    const inChatOrder: InChatOrder = (chatId, work) => this.#chatOperations.run(chatId, work);
+    const sessions: AgentSessions = new AgentSessions(context, approvals, prompt, inChatOrder);
     const events = new AgentEvents(context, sessions, approvals);
     const environment = new AgentEnvironment(context, prompt, sessions, approvals, events);
     const turns = new AgentTurns(context, prompt, approvals, sessions, environment);
@@ -62,6 +69,10 @@ export class AgentService {
     this.#turns = turns;
     this.#newChats = new NewChats(context, sessions, environment);
     this.#removal = new ChatRemoval({ context, prompt, approvals, sessions, turns });
+    const services = { context, prompt, approvals, sessions, environment };
+    this.#changes = new SettingsChanges({ ...services, turns, inChatOrder });
+    this.#places = new ChatPlaces(context, prompt, environment);
+    this.#languageTools = new ChatLanguageTools(context, prompt, environment);
     this.#findSessions();
     // Whatever was at work when the application ended works no more.
     for (const chat of options.store.unfinishedChats()) sessions.interruptChat(chat.id);
@@ -135,6 +146,15 @@ export class AgentService {
 
   stopActivity(chatId: string, activityId: string): Promise<void> {
     return this.#turns.stopActivity(chatId, activityId);
+  }
+
+  /** Also while the chat works. `prepare` runs when it is the change's turn. */
+  updateSettings(
+    chatId: string,
+    requested: TaskSettings,
+    prepare?: PrepareSettings,
+  ): Promise<void> {
+    return this.#changes.update(chatId, requested, prepare);
   }
 
   compact(chatId: string): Promise<void> {
@@ -254,6 +274,40 @@ export class AgentService {
     this.#sessions.usageDraining(sessionId, draining);
   }
 
+  /** A shell where the chat's agent works. */
+  terminalCommand(chatId: string): Promise<TerminalLaunch> {
+    return this.#places.terminalCommand(chatId);
+  }
+
+  previewServerPlace(chatId: string): Promise<PreviewPlace> {
+    return this.#places.previewServerPlace(chatId);
+  }
+
+  languageToolStatus(chatId: string): Promise<LanguageToolStatus> {
+    return this.#languageTools.status(chatId);
+  }
+
+  /** The size of the downloaded language servers, in bytes. */
+  languageServerCache(): Promise<number> {
+    return this.#languageTools.cacheSize();
+  }
+
+  /** Leaves what was used since, when a time is given. Tells how many servers it has removed. */
+  clearLanguageServerCache(unusedForMs?: number): Promise<number> {
+    return this.#languageTools.clearCache(unusedForMs);
+  }
+
+  /** Fails when the engine can't use the connector. No task is interrupted for it. */
+  async checkLocalConnector(settings: TaskSettings, connectorId: string): Promise<void> {
+    if (this.busy()) throw new Error('agent-busy-retry-later');
+    await checkLocalConnector(this.context, this.#environment, settings, connectorId);
+  }
+
+  /** Takes the connector's tools from all chats, as long as that is still wanted. */
+  disconnectConnector(connectorId: string, stillRequested?: () => boolean): Promise<void> {
+    return this.#environment.disconnectConnector(connectorId, stillRequested);
+  }
+
   /** Whether somebody would miss the engine now. */
   busy(): boolean {
     const { options, sending } = this.context;
@@ -264,7 +318,12 @@ export class AgentService {
 
   /** The user takes back an absolute path. */
   revokeFolder(folder: string): Promise<void> {
-    return revokeFolder(this.context, this.#environment, folder, this.#localChats());
+    const services = {
+      context: this.context,
+      environment: this.#environment,
+      changes: this.#changes,
+    };
+    return revokeFolder(services, folder, this.#localChats());
   }
 
   /** The engine stops, and the chats that it works on end as errors. */

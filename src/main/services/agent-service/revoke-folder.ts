@@ -1,25 +1,56 @@
 import type { ChatRecord } from '../../../domain/chat-records.ts';
-import type { TaskFolder } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/task-settings.ts';
+import { messageOf } from '../../../shared/message-of.ts';
 import type { AgentContext } from '../agent/agent-context.ts';
 import type { AgentEnvironment } from '../agent/environment/agent-environment.ts';
-import { isInside } from '../files/paths.ts';
+import { forgetAnswers, type SettingsChanges } from './settings-changes.ts';
+import { withoutFolders } from './without-folders.ts';
 
-/** Takes the folder from these chats. An environment that has it ends at once, with its tasks. */
+export interface RevocationServices {
+  readonly context: AgentContext;
+  readonly environment: Pick<AgentEnvironment, 'awaitedSettings' | 'applyLive' | 'teardown'>;
+  readonly changes: Pick<SettingsChanges, 'update' | 'withdraw'>;
+}
+
+/**
+ * Takes the folder from these chats. A sandbox that has it ends at once, with its tasks; without a
+ * sandbox they work on, and their agents hear of it.
+ */
 export async function revokeFolder(
-  context: AgentContext,
-  environment: Pick<AgentEnvironment, 'isStarting' | 'teardown'>,
+  { context, environment, changes }: RevocationServices,
   folder: string,
   chats: readonly ChatRecord[],
 ): Promise<void> {
-  const stays = ({ path }: TaskFolder) => !isInside(path, folder);
-  for (const { id, settings } of chats) {
-    if (settings.folders.every(stays)) continue;
-    context.patchChat(id, { settings: { ...settings, folders: settings.folders.filter(stays) } });
+  const without = (settings: TaskSettings) => withoutFolders(settings, [folder]);
+  const has = (settings: TaskSettings) => without(settings) !== settings;
+  changes.withdraw(folder);
+  const affected = chats.filter(({ settings }) => has(settings)).map(({ id }) => id);
+  for (const id of affected) {
+    const chat = context.chat(id);
+    if (chat) context.patchChat(id, { settings: without(chat.settings) });
     // They were given while the chat had the folder.
-    for (const state of context.sessions.values()) {
-      if (state.chatId === id) state.remembered.clear();
+    forgetAnswers(context, id);
+  }
+
+  const { env } = context;
+  const isInSandbox = env !== null && env.settings.isolation !== 'none' && has(env.settings);
+  if (isInSandbox || environment.awaitedSettings().some(has)) return environment.teardown();
+  if (env?.settings.isolation !== 'none') return;
+  if (has(env.settings)) {
+    try {
+      await environment.applyLive(env, without(env.settings), affected[0]);
+    } catch (error) {
+      // Nothing but the end of the engine then makes sure that the folder is gone.
+      context.options.log(`agent: a withdrawn folder ends the environment: ${messageOf(error)}`);
+      return environment.teardown();
     }
   }
-  const isUsed = context.env && !context.env.settings.folders.every(stays);
-  if (isUsed || environment.isStarting()) await environment.teardown();
+  for (const id of affected.filter(id => context.isChatBusy(id))) {
+    context.liveSettingsDirty.add(id);
+    const settings = context.chat(id)?.settings;
+    if (!settings) continue;
+    // An earlier change may have been waiting: what is stored by then holds.
+    const latest = () => context.chat(id)?.settings ?? settings;
+    await context.quiet(`withdrawn folder of ${id}`, changes.update(id, settings, latest));
+  }
 }

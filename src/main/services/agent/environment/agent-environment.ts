@@ -51,6 +51,8 @@ export class AgentEnvironment {
   readonly #end: EnvironmentEnd;
   readonly #inventory: LanguageServerInventory;
   readonly #teardowns = new OperationEpochs<'environment'>(START_CANCELLED);
+  /** Somebody waits for an environment with them. */
+  readonly #awaited = new Set<{ readonly settings: TaskSettings }>();
   #starting: Start | null = null;
 
   constructor(
@@ -95,6 +97,21 @@ export class AgentEnvironment {
 
   /** The environment for these settings, started when need be. */
   async ensure(settings: TaskSettings, forChat?: string): Promise<RunningEnvironment> {
+    const awaited = { settings };
+    this.#awaited.add(awaited);
+    try {
+      return await this.#environmentFor(settings, forChat);
+    } finally {
+      this.#awaited.delete(awaited);
+    }
+  }
+
+  /** Of environments that are still to come. */
+  awaitedSettings(): readonly TaskSettings[] {
+    return [...this.#awaited].map(({ settings }) => settings);
+  }
+
+  async #environmentFor(settings: TaskSettings, forChat?: string): Promise<RunningEnvironment> {
     const assertWanted = this.#teardowns.capture('environment');
     const chatId = forChat ?? null;
     const chat = chatId === null ? null : this.#context.chat(chatId);
