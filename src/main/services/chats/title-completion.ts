@@ -1,7 +1,12 @@
 /** Asks the chat's own model for a title, with as little thinking as it offers. */
 import type { ChatRecord } from '../../../domain/chat-records.ts';
+import { titleReasoningFor } from '../../../domain/chat-title-prompt.ts';
+import { decisionModel } from '../../../domain/decision-model.ts';
 import type { RouterModel } from '../../../domain/router-records.ts';
 import type { RouterClient } from '../router/router-client.ts';
+
+export const TITLE_OUTPUT_TOKENS = 4000;
+export const TITLE_TIMEOUT_MS = 60_000;
 
 export interface TitleAccount {
   /** Undefined while nobody is signed in. */
@@ -11,8 +16,23 @@ export interface TitleAccount {
 
 /** Makes the `complete` of `ChatTitles`. */
 export function titleCompletion(
-  _account: TitleAccount,
-  _models: () => readonly RouterModel[],
+  account: TitleAccount,
+  models: () => readonly RouterModel[],
 ): (chat: ChatRecord, system: string, user: string) => Promise<string> {
-  throw new Error('not built yet');
+  return async ({ settings }, system, user) => {
+    const key = account.key();
+    if (key === undefined) throw new Error('signed out');
+    const { modelId } = decisionModel({ modelId: null }, settings, models());
+    return account
+      .client()
+      .complete(
+        key,
+        modelId,
+        system,
+        user,
+        TITLE_OUTPUT_TOKENS,
+        TITLE_TIMEOUT_MS,
+        titleReasoningFor(models().find(({ id }) => id === modelId)),
+      );
+  };
 }
