@@ -8,6 +8,7 @@ import {
   said,
 } from '../../../../../test/support/followed-chat.ts';
 import type { RelayUsage } from '../../../../domain/chat-records.ts';
+import type { MessagePart } from '../../../../domain/message-parts.ts';
 import { APP_NOTE, RESTART_NOTE, SETTINGS_NOTE } from '../agent-notes.ts';
 
 const ABORTED = { name: 'MessageAbortedError', data: {} };
@@ -146,4 +147,26 @@ test('an engine that cannot be reached fails the reading of a history and loses 
   hearMessage(said('u1', 1, 'Hello'));
   await expect(sessions.reloadSession(CHAT, SESSION)).rejects.toThrow('gone');
   expect(feed()).toEqual(['user: Hello']);
+});
+
+test('what the engine never keeps of a turn outlives the application', async () => {
+  const questions = [
+    { header: '', question: 'Which?', options: [], multiple: false, custom: true },
+  ];
+  const parts: readonly MessagePart[] = [
+    { type: 'plan', id: 'plan', steps: [{ text: 'Ask', status: 'done' }] },
+    { type: 'text', id: 'other id', markdown: 'Before' },
+    { type: 'question', id: 'q', questions, answers: [['This']], askedAt: 1 },
+  ];
+  const usage = { inputTokens: 1, outputTokens: 1, cost: 0, pending: false };
+  const { context, feed, sessions, store } = followedChat({}, request =>
+    Response.json(
+      request.endsWith('/message') ? [said('u1', 1, 'Ask'), answered('a1', 2, 'Before')] : [],
+    ),
+  );
+  context.sessions.clear();
+  store.putMessage(CHAT, { ...answer('a1', ''), parts, usage });
+  await sessions.reloadSession(CHAT, SESSION);
+  expect(feed()).toEqual(['user: Ask', 'done: plan, Before, question']);
+  expect(store.listMessages(CHAT)[1]).toMatchObject({ usage });
 });

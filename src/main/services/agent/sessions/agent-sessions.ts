@@ -108,7 +108,7 @@ export class AgentSessions {
       this.#context.assertCurrent(env);
       const sourceDirectory = await this.#folders.directoryOf(env, forkOf.chatId, false);
       this.#context.assertCurrent(env);
-      const fork = { env, source: forkOf, sourceDirectory, copied, directory };
+      const fork = { env, chatId, source: forkOf, sourceDirectory, copied, directory };
       return forkEngineSession(this.#context, fork);
     });
   }
@@ -124,11 +124,12 @@ export class AgentSessions {
       env.runtime.client.session.messages({ sessionID: sessionId, directory }),
     );
     if (!history || !this.#context.isCurrent(env) || !this.#context.chat(chatId)) return;
+    if (this.#context.chatToSession.get(chatId) !== sessionId) return;
     const state =
       sessions.get(sessionId) ?? newSessionState(chatId, options.store.listUsage(chatId));
     const stored = this.#feeds.snapshotMessages(chatId);
     for (const message of stored) this.#feeds.rememberInterruption(chatId, message);
-    if (known.size === 0) this.#feeds.rememberStored(state, stored);
+    this.#feeds.rememberStored(state, stored);
     loadHistory(state, readHistory(history, options.log), startsOf(stored), known);
     sessions.set(sessionId, state);
     this.#feeds.republish(state);

@@ -42,10 +42,12 @@ export class FeedBuilder {
 
   /** Keeps what only the stored feed knows of a session that this run sees for the first time. */
   rememberStored(state: SessionState, messages: readonly MessageRecord[]): void {
+    if (this.#stored.has(state)) return;
     const answers = messages.filter(message => message.role === 'assistant');
     const originals = answers.map(answer => [answer.id, answer] as const);
     const copies = answers.map(answer => [copyKey(answer), answer] as const);
     this.#stored.set(state, new Map([...copies, ...originals]));
+    state.plan ??= answers.at(-1)?.parts.find(part => part.type === 'plan') ?? null;
   }
 
   forgetChat(chatId: string): void {

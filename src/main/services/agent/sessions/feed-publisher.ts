@@ -7,7 +7,6 @@ import type { AgentContext } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';
 import { FeedBuilder } from './feed-builder.ts';
 import { isSettingsMessage, turnsOf, turnWith } from './feed-turns.ts';
-
 import { mergedFeed } from './merged-feed.ts';
 import { RebuildSchedule } from './rebuild-schedule.ts';
 import { subagentRecord } from './subagent-record.ts';
@@ -44,8 +43,10 @@ export class FeedPublisher {
 
   /** Keeps what only the store knows of a session that this run sees for the first time. */
   rememberStored(state: SessionState, messages: readonly MessageRecord[]): void {
-    this.#builder.rememberStored(state, messages);
-    if (state.parent !== null) this.#earlier.set(state, messages);
+    const told = this.#toldOf(state);
+    const earlier = messages.filter(({ id }) => !told.has(id));
+    this.#builder.rememberStored(state, earlier);
+    if (state.parent !== null) this.#earlier.set(state, earlier);
   }
 
   scheduleRebuild(sessionId: string, messageId: string): void {

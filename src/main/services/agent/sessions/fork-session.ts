@@ -5,9 +5,11 @@ import type { RunningEnvironment } from '../running-environment.ts';
 import { newSessionState } from '../session-state.ts';
 import { loadHistory, readHistory } from './engine-history.ts';
 import { isSettingsMessage, turnsOf } from './feed-turns.ts';
+import { keepPendingDelete } from './pending-deletes.ts';
 
 export interface SessionFork {
   readonly env: RunningEnvironment;
+  readonly chatId: string;
   readonly source: ChatForkOf;
   readonly sourceDirectory: string;
   readonly copied: readonly MessageRecord[];
@@ -34,15 +36,17 @@ export async function forkEngineSession(
     directory: sourceDirectory,
     ...boundary,
   });
-  context.assertCurrent(env);
-  if (!data?.id) return asText(` failed: ${JSON.stringify(error ?? null).slice(0, 200)}`);
+  if (!data?.id) {
+    context.assertCurrent(env);
+    return asText(` failed: ${JSON.stringify(error ?? null).slice(0, 200)}`);
+  }
   // The engine leaves a fork in the folder of its source, whatever folder it is asked for.
   const moved = await client.experimental.controlPlane.moveSession({
     sessionID: data.id,
     destination: { directory },
   });
   if (moved.response?.ok && context.isCurrent(env)) return data.id;
-  await client.session.delete({ sessionID: data.id, directory: sourceDirectory });
+  keepPendingDelete(context.options.store, fork.chatId, data.id);
   context.assertCurrent(env);
   return asText(` failed: ${JSON.stringify(moved.error ?? null).slice(0, 200)}`);
 }

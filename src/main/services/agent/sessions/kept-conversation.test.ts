@@ -40,13 +40,14 @@ test(
       await using agent = await startTestAgent({ router, profile });
       await agent.service.send(id, 'Two');
       said.push('user: Two', 'done: Two');
-      expect((await agent.reached(id, 'done')).map(summary)).toEqual(said);
-      const fork = agent.service.fork(id, null);
+      const feed = await agent.reached(id, 'done');
+      expect(feed.map(summary)).toEqual(said);
+      const fork = agent.service.fork(id, feed[1]?.id ?? '');
       await agent.service.send(fork.id, 'Fork');
       const forked = await agent.reached(fork.id, 'done');
-      expect(forked.map(summary)).toEqual([...said, 'user: Fork', 'done: Of the fork']);
+      expect(forked.map(summary)).toEqual([...said.slice(0, 2), 'user: Fork', 'done: Of the fork']);
       const costs = forked.map(message => (message.role === 'assistant' ? message.usage?.cost : 0));
-      expect(costs).toEqual([0, 0, 0, 0, 0, expect.any(Number)]);
+      expect(costs).toEqual([0, 0, 0, expect.any(Number)]);
       expect(agent.service.context.chat(fork.id)?.cost).toBe(costs.at(-1));
     }
     rmSync(engineHome(profile).dataHome, { recursive: true });

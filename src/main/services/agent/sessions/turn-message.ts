@@ -2,7 +2,6 @@
 import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-records.ts';
 import { isOpenRequest } from '../../../../domain/interruption.ts';
 import type { PlanPart } from '../../../../domain/message-parts.ts';
-import type { EngineAssistantMessage } from '../../opencode/engine-records.ts';
 import { errorText, wasAborted } from '../../opencode/mapping/error-text.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
 import { mapTurn } from '../../opencode/mapping/turn.ts';
@@ -30,20 +29,20 @@ export interface TurnFacts {
 }
 
 export function turnFacts(state: SessionState, turn: FeedTurn, earlier: EarlierTurn): TurnFacts {
-  const last = turn.answers.at(-1);
   const cards = cardsOf(state, turn);
   const isLast = turn.endedAt === null;
-  const isWorking = state.busy || (!last?.time.completed && !earlier.stored);
+  const isComplete = Boolean(turn.answers.at(-1)?.time.completed);
+  const isWorking = state.busy || (!isComplete && !earlier.stored);
   const busy = isLast && isWorking && !earlier.interrupted;
-  const status = cards.some(({ part }) => isOpenRequest(part))
-    ? 'awaiting'
-    : busy
-      ? 'running'
-      : endOf(last, isLast && state.stopped, earlier);
+  const end = busy ? 'running' : endOf(turn, isLast && state.stopped, earlier);
   const usage = busy ? null : usageOf(state, turn, earlier);
-  const mayGrow = isLast && status === 'stopped' && state.draining > 0;
-  const plan = isLast ? state.plan : null;
-  return { cards, plan, status, usage: usage && mayGrow ? { ...usage, pending: true } : usage };
+  const mayGrow = isLast && end === 'stopped' && state.draining > 0;
+  return {
+    cards,
+    plan: isLast ? state.plan : null,
+    status: cards.some(({ part }) => isOpenRequest(part)) ? 'awaiting' : end,
+    usage: usage && mayGrow ? { ...usage, pending: true } : usage,
+  };
 }
 
 /** Null for a turn without an answer. */
@@ -54,8 +53,8 @@ export function turnMessage(
   { cards, plan, status, usage }: TurnFacts,
   context: MappingContext,
 ): AssistantMessage | null {
-  if (earlier.interrupted)
-    return { ...earlier.interrupted, usage: usage ?? earlier.interrupted.usage };
+  const { interrupted } = earlier;
+  if (interrupted) return { ...interrupted, usage: usage ?? interrupted.usage };
   const last = turn.answers.at(-1);
   const message = mapTurn(turn.answers, id => state.parts.get(id) ?? [], context, {
     plan,
@@ -83,10 +82,11 @@ function cardsOf(state: SessionState, turn: FeedTurn): readonly TurnCard[] {
 }
 
 function endOf(
-  last: EngineAssistantMessage | undefined,
+  { answers }: FeedTurn,
   stopped: boolean,
   { stored }: EarlierTurn,
 ): AssistantMessage['status'] {
+  const last = answers.at(-1);
   if (stopped) return 'stopped';
   if (last?.error) return wasAborted(last.error) ? 'stopped' : 'error';
   // The engine was ended before it could complete the answer.
