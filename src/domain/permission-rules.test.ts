@@ -59,3 +59,15 @@ test.each([
   const request = { type: 'bash', subjects: [['curl x'], ['sh']], command: 'curl x | sh' };
   expect(requestDecision(rules, request)).toBe(decision);
 });
+
+test.each([
+  ['(cd "my app" && npm test)\n# twice\nnpm test', 'allow'],
+  ["npm test; [[ 'a[$(rm b)]' -eq 1 ]]", undefined],
+  ['npm test; > notes', undefined],
+  ['cd $(( a )); npm test', undefined],
+  [`cd ' # '; x='$(rm b)'; y=\${x@P}; npm test`, undefined],
+])('leave for one command of %j gives: %s', (command, decision) => {
+  const request = { type: 'bash', subjects: [['npm test']], command };
+  expect(requestDecision([bash('npm *', 'allow')], request)).toBe(decision);
+  expect(requestDecision([bash('*', 'allow')], request)).toBe('allow');
+});

@@ -1,5 +1,6 @@
 /** What an agent asks leave for, and what the user's rules say about it. */
 import { permissionMatches } from './permission-globs.ts';
+import { besidesCommands } from './shell-lines.ts';
 import type { PermissionRule } from './task-settings.ts';
 
 export type PermissionAction = PermissionRule['action'];
@@ -35,11 +36,14 @@ export function requestDecision(
 ): PermissionAction | undefined {
   const ofTool = rules.filter(rule => rule.tool === type);
   const named = subjects.length > 0 ? subjects : ANYTHING;
-  const actions = named.map(
-    forms => ofTool.findLast(rule => matchesAny(forms, rule.pattern))?.action,
-  );
-  const onLine = command === undefined ? undefined : lineAction(ofTool, command, named.flat());
-  return strictest(onLine === undefined ? actions : [...actions, onLine]);
+  const actionOn = (forms: readonly string[]) =>
+    ofTool.findLast(rule => matchesAny(forms, rule.pattern))?.action;
+  const actions = named.map(actionOn);
+  if (command === undefined) return strictest(actions);
+  const parts = named.flat();
+  const onRest = besidesCommands(command, parts).map(piece => actionOn([piece]));
+  const onLine = lineAction(ofTool, command, parts);
+  return strictest([...actions, ...onRest, ...(onLine === undefined ? [] : [onLine])]);
 }
 
 /**
