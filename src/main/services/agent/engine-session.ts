@@ -24,9 +24,32 @@ export async function isSessionAtWork(session: EngineSession): Promise<boolean> 
   return status !== undefined && status.type !== 'idle';
 }
 
+/** Under way, by the sessions' ids. */
+const aborts = new WeakMap<RunningEnvironment, Map<string, Promise<void>>>();
+
 /** Stops what the session does. */
 export async function abortSession(session: EngineSession): Promise<void> {
-  const { env, sessionID, directory } = session;
+  const { env, sessionID } = session;
+  const pending = aborts.get(env) ?? new Map<string, Promise<void>>();
+  aborts.set(env, pending);
+  const abort = requestAbort(session);
+  pending.set(sessionID, abort);
+  try {
+    await abort;
+  } finally {
+    if (pending.get(sessionID) === abort) pending.delete(sessionID);
+  }
+}
+
+/** The engine never answers what reaches a session while that is being aborted. */
+export async function whenAborted({ env, sessionID }: EngineSession): Promise<void> {
+  await aborts
+    .get(env)
+    ?.get(sessionID)
+    ?.catch(() => {});
+}
+
+async function requestAbort({ env, sessionID, directory }: EngineSession): Promise<void> {
   const { error } = await env.runtime.client.session.abort(
     { sessionID, directory },
     { signal: AbortSignal.timeout(ENGINE_REQUEST_TIMEOUT_MS) },

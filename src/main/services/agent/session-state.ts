@@ -45,6 +45,8 @@ export interface SessionState {
   order: string[];
   stopped: boolean;
   busy: boolean;
+  /** The engine has a request and has not begun with it: a turn that ends is an earlier one. */
+  awaitsTurn: boolean;
   /** Files that existed before: what the agent writes there is a change. */
   readonly knownFiles: Set<string>;
   readonly costs: RelayUsage[];
@@ -73,6 +75,7 @@ export function newSessionState(
     order: [],
     stopped: false,
     busy: false,
+    awaitsTurn: false,
     knownFiles: new Set(),
     costs: [...costs],
     draining: 0,

@@ -41,27 +41,26 @@ async function recoverRequests(
   }
 }
 
-/** Reads what the chat's agent did meanwhile. A turn that has ended would keep its chat busy forever. */
+/** Reads what the chat's agent did meanwhile. A turn that ended unseen would keep its chat busy forever. */
 async function recoverTurn(
   env: RunningEnvironment,
-  { context, sessions }: EventPumpServices,
+  { context, sessions, events }: EventPumpServices,
   chatId: string,
 ): Promise<void> {
   const session = context.sessionOf(chatId);
   const directory = env.dirs.get(chatId);
   if (!session || directory === undefined || !isFollowed()) return;
   const { sid, state } = session;
+  // Whatever it awaited may have begun unseen.
+  state.awaitsTurn = false;
+  await context.quiet(`recovery reload of ${chatId}`, sessions.reloadSession(chatId, sid));
+  if (!isFollowed()) return;
   const isAtWork = await context.quiet(
     `session status of ${chatId}`,
     isSessionAtWork({ env, sessionID: sid, directory }),
   );
-  if (isAtWork === null || !isFollowed()) return;
-  state.busy = isAtWork;
-  await context.quiet(`recovery reload of ${chatId}`, sessions.reloadSession(chatId, sid));
-  // A turn that began meanwhile is reported by the new stream.
-  if (!state.busy && isFollowed() && context.sessionOf(chatId)?.state === state) {
-    sessions.settle(state);
-  }
+  if (isAtWork !== false || !isFollowed() || context.sessions.get(sid) !== state) return;
+  events.handle({ type: 'session.idle', properties: { sessionID: sid } });
 
   /** A chat whose message is still on its way into the engine has no turn there yet. */
   function isFollowed(): boolean {

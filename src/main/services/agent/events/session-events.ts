@@ -67,6 +67,7 @@ export const sessionUpdated: EventHandler = ({ context, sessions }, properties) 
 export const sessionError: EventHandler = ({ context }, { sessionID, error }) => {
   const state = typeof sessionID === 'string' ? context.sessions.get(sessionID) : undefined;
   if (!state || state.parent !== null || state.stopped || wasAborted(error)) return;
+  state.awaitsTurn = false;
   context.patchChat(state.chatId, { status: 'error' });
 };
 
@@ -82,7 +83,8 @@ function adoptIfSubagent(sessions: EventServices['sessions'], info: SessionInfo)
 function becameIdle({ sessions }: EventServices, { sid, state }: ChatSession): void {
   state.busy = false;
   sessions.rebuild(sid);
-  if (state.parent === null) sessions.settle(state);
+  const isOfEarlierTurn = state.awaitsTurn && !state.stopped;
+  if (state.parent === null && !isOfEarlierTurn) sessions.settle(state);
 }
 
 /** The engine tells it again at each step of a turn. */
@@ -90,6 +92,7 @@ function works({ context, sessions }: EventServices, session: ChatSession): void
   const { sid, state } = session;
   const isNew = !state.busy || (state.parent !== null && state.stopped);
   state.busy = true;
+  state.awaitsTurn = false;
   if (state.parent !== null) state.stopped = false;
   if (isNew) sessions.rebuild(sid);
   if (state.parent !== null || context.isChatBusy(state.chatId)) return;

@@ -5,7 +5,7 @@
 import type { ChatRecord } from '../../../../domain/chat-records.ts';
 import { isListed } from '../../../../domain/chat-rules.ts';
 import type { StopMark } from '../agent-context.ts';
-import { abortSession, isSessionAtWork } from '../engine-session.ts';
+import { abortSession, isSessionAtWork, whenAborted } from '../engine-session.ts';
 import { settingsKey } from '../settings-keys.ts';
 import { type PreparedSession, prepareSession } from './chat-session.ts';
 import { type ChatRequest, type RequestPlace, requestParts } from './request-parts.ts';
@@ -45,16 +45,20 @@ export async function sendRequest(
   if (!wanted()) return false;
   const system = await prompt.systemPromptFor(chat, directory);
   if (!wanted()) return false;
+  const engineSession = { env, sessionID: session.sid, directory };
+  await whenAborted(engineSession);
+  if (!wanted()) return false;
   context.assertCurrent(env);
 
   const place = { env, chat, directory };
+  session.state.stopped = false;
+  session.state.awaitsTurn = true;
   // The end of an earlier turn may just have settled the chat.
   if (!context.isChatBusy(chatId)) context.patchChat(chatId, { status: 'running' });
-  session.state.stopped = false;
   const failure = await prompted(services, place, session, system, parts);
+  if (failure) session.state.awaitsTurn = false;
   if (!wanted()) {
-    const abort = abortSession({ env, sessionID: session.sid, directory });
-    void context.quiet(`late abort of ${chatId}`, abort);
+    void context.quiet(`late abort of ${chatId}`, abortSession(engineSession));
   }
   if (failure) throw failure;
   const sent = context.chat(chatId);
