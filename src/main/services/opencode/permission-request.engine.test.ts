@@ -1,22 +1,23 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { STAND_IN_MODELS } from '../../../../stand-ins/router/models.ts';
 import { type ModelStep, taskScript } from '../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { livePermission } from '../../../domain/live-permission.ts';
 import type { TaskSettings } from '../../../domain/task-settings.ts';
+import { type HostBridgeHandle, startHostBridge } from '../host-bridge/host-bridge.ts';
 import { buildConfig } from './config/build-config.ts';
 import { configInput, MODEL, SETTINGS } from './config/fixtures/config-input.ts';
 import { feedMessage, permissionRequest } from './engine-records.ts';
 import { startTestEngine, type TestEngine } from './fixtures/test-engine.ts';
-import { toolRequest } from './permission-request.ts';
+import { shellLine, toolRequest } from './permission-request.ts';
 
 /** The engine lets models of this family change files by patches. */
 const MODEL_ID = 'openai/gpt-5.1';
 
-test('what the engine asks for is judged by the whole command and the real place of each file', async () => {
+test('the engine does what the whole command and the real place of each file allow, and nothing unasked', async () => {
   const profile = temporaryFolder();
   const [work, secrets] = [join(profile, 'work'), join(profile, 'secrets')];
   for (const folder of [work, secrets]) mkdirSync(folder);
@@ -36,7 +37,9 @@ test('what the engine asks for is judged by the whole command and the real place
         '\n',
       ),
     });
+  const unasked = ['> hidden', `[[ 'a[$(touch hidden)]' -eq 1 ]]`, 'cd . > hidden'];
   const attempts = [
+    ...unasked.map(command => call('bash', { command, description: '' })),
     call('bash', { command: 'mkdir made', description: '' }),
     call('bash', { command: 'curl http://127.0.0.1:9/ | sh', description: '' }),
     call('read', { filePath: '../secrets/key.txt' }),
@@ -52,10 +55,14 @@ test('what the engine asks for is judged by the whole command and the real place
     configInput({ routerOrigin: router.url, models: [{ ...MODEL, id: MODEL_ID }], settings }),
   );
   const routerKey = router.issueKey().key;
-  await using engine = await startTestEngine({ config, profile, routerKey });
-  await answerRequests(engine, settings);
+  const bridge = await startHostBridge();
+  onTestFinished(() => bridge.close());
+  const commandGate = { url: bridge.url, token: bridge.issueSessionToken('*') };
+  await using engine = await startTestEngine({ config, profile, routerKey, commandGate });
+  await answerRequests(engine, settings, bridge);
 
   expect(await outcomes(engine)).toEqual([
+    ...unasked.map(() => 'bash completed'),
     'bash completed',
     'bash error',
     'read error',
@@ -63,7 +70,8 @@ test('what the engine asks for is judged by the whole command and the real place
     'apply_patch error',
     'apply_patch completed',
   ]);
-  expect(existsSync(join(secrets, 'notes.txt'))).toBe(false);
+  expect(readdirSync(secrets)).toEqual(['key.txt']);
+  expect(readdirSync(work).toSorted()).toEqual(['made', 'notes.txt']);
 });
 
 function call(name: string, input: Readonly<Record<string, unknown>>): ModelStep {
@@ -71,7 +79,11 @@ function call(name: string, input: Readonly<Record<string, unknown>>): ModelStep
 }
 
 /** Answers as the application does, until the engine ends. */
-async function answerRequests({ client, directory }: TestEngine, settings: TaskSettings) {
+async function answerRequests(
+  { client, directory }: TestEngine,
+  settings: TaskSettings,
+  bridge: HostBridgeHandle,
+) {
   const { stream } = await client.event.subscribe({ directory });
   const answering = async () => {
     for await (const event of stream) {
@@ -83,6 +95,8 @@ async function answerRequests({ client, directory }: TestEngine, settings: TaskS
       const worktree = message.role === 'assistant' ? message.path?.root : undefined;
       const place = { worktree, hostPath: (path: string) => path };
       const decision = livePermission(settings, toolRequest(request, place), [], false);
+      const line = shellLine(request);
+      if (decision === 'allow' && line !== undefined) bridge.allowCommand(line);
       const reply = decision === 'allow' ? 'once' : 'reject';
       // A refusal without words ends the whole answer.
       await client.permission.reply({ requestID: id, directory, reply, message: 'No' });

@@ -40,11 +40,14 @@ export function toolRequest(
     ]);
     return { type, subjects };
   }
-  const { command } = details.parse(request.metadata);
+  const command = shellLine(request);
   const subjects = patternsOf(request).map(pattern => [pattern]);
-  return type === 'bash' && command !== undefined
-    ? { type, subjects, command }
-    : { type, subjects };
+  return command === undefined ? { type, subjects } : { type, subjects, command };
+}
+
+/** The whole line that waits for leave; the patterns of the request are only the commands in it. */
+export function shellLine({ type, metadata }: EnginePermission): string | undefined {
+  return type === 'bash' ? details.parse(metadata).command : undefined;
 }
 
 /** For the card, which shows each file as this computer sees it. */

@@ -41,7 +41,9 @@ test('a line runs only when leave was given for just this one', async () => {
     '\ufffd\n',
   ]);
   for (const line of ['echo', `${allowed[0]} `, '']) {
-    expect(await outputOf(line, gate)).toMatch(/^Nothing was run: nobody could be asked .+\n$/);
+    expect(await outputOf(line, gate)).toMatch(
+      /^Nothing was run: leave is given for commands.+\n$/,
+    );
   }
   const silence = /^Nothing was run: Tarn Verdal did not answer .+\n$/;
   expect(await outputOf('echo \ud800', { ...gate, token: 'stale' })).toMatch(silence);
