@@ -220,6 +220,7 @@ export class AgentSessions {
     }
     chatToSession.delete(chatId);
     this.#feeds.forgetChat(chatId);
+    this.#spending.forgetChat(chatId);
   }
 
   /** The engine couldn't delete the session of a purged chat: it is asked again when it next runs. */

@@ -5,19 +5,22 @@ import type { AgentContext } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';
 import type { FeedPublisher } from './feed-publisher.ts';
 import { startOf, turnsOf } from './feed-turns.ts';
+import { SpendLedger } from './spend-ledger.ts';
 
 export class ChatSpending {
   readonly #context: AgentContext;
   readonly #feeds: FeedPublisher;
+  readonly #ledger: SpendLedger;
 
   constructor(context: AgentContext, feeds: FeedPublisher) {
     this.#context = context;
     this.#feeds = feeds;
+    this.#ledger = new SpendLedger(context);
   }
 
   /** Grows step by step while a turn works, before the turn has its own figures. */
   chatUsage(state: SessionState): ChatSpend {
-    const { amounts, openSince } = this.#context.options.store.messageSpend(state.chatId);
+    const { amounts, openSince } = this.#ledger.spendOf(state.chatId);
     const open = openSince === null ? [] : state.costs.filter(({ at }) => at >= openSince);
     return chatSpend([
       ...amounts,
@@ -27,6 +30,10 @@ export class ChatSpending {
         outputTokens: completionTokens,
       })),
     ]);
+  }
+
+  forgetChat(chatId: string): void {
+    this.#ledger.forgetChat(chatId);
   }
 
   recordUsage(usage: RelayUsage): void {
