@@ -160,6 +160,21 @@ export interface LanguageView
   readonly state: LanguageState;
 }
 
+/** What serves a chat at the moment. */
+export interface LanguageToolStatus {
+  /** Whether the engine runs for the chat. */
+  readonly running: boolean;
+  /** The language servers that the engine runs. */
+  readonly lsp: readonly { readonly id: string; readonly root: string; readonly status: string }[];
+  readonly formatters: readonly {
+    readonly name: string;
+    readonly enabled: boolean;
+    readonly extensions: readonly string[];
+  }[];
+  /** Those of the chat's folders. */
+  readonly languages: readonly LanguageView[];
+}
+
 export interface LanguagesOfChat {
   readonly settings: TaskSettings;
   /** The ids of the servers that the engine runs. */

@@ -10,6 +10,7 @@ import type {
   SubagentRecord,
 } from '../../../domain/chat-records.ts';
 import { isBusy, isListed } from '../../../domain/chat-rules.ts';
+import type { LanguageToolStatus } from '../../../domain/language-tools.ts';
 import type { AnsweredBy, PermissionDecision } from '../../../domain/message-parts.ts';
 import { executionTargetOf, type TaskSettings } from '../../../domain/task-settings.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
@@ -31,7 +32,7 @@ import { ChatPlaces, type PreviewPlace } from './chat-places.ts';
 import { ChatRemoval } from './chat-removal.ts';
 import { checkLocalConnector } from './check-local-connector.ts';
 import { compactChat } from './compact-chat.ts';
-import { ChatLanguageTools, type LanguageToolStatus } from './language-tools.ts';
+import { ChatLanguageTools } from './language-tools.ts';
 import { NewChats } from './new-chats.ts';
 import { revokeFolder } from './revoke-folder.ts';
 import { type PrepareSettings, SettingsChanges } from './settings-changes.ts';

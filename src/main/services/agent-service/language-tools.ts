@@ -1,6 +1,10 @@
 /** Which language tools serve a chat, and the language servers that engines have downloaded. */
 import { dirname } from 'node:path';
-import { type LanguageView, languageViews } from '../../../domain/language-tools.ts';
+import {
+  type LanguageToolStatus,
+  type LanguageView,
+  languageViews,
+} from '../../../domain/language-tools.ts';
 import { VerdalError } from '../../../domain/port-errors.ts';
 import type { AgentContext } from '../agent/agent-context.ts';
 import type { AgentEnvironment } from '../agent/environment/agent-environment.ts';
@@ -14,17 +18,7 @@ import {
   languageServerRoots,
 } from '../opencode/language-servers/language-server-roots.ts';
 import { projectExtensions } from '../opencode/language-servers/project-extensions.ts';
-import {
-  type LanguageToolStatus as RunningTools,
-  readLanguageToolStatus,
-} from '../opencode/runtime/language-tool-status.ts';
-
-export interface LanguageToolStatus extends Pick<RunningTools, 'lsp' | 'formatters'> {
-  /** Whether the engine runs for the chat. */
-  readonly running: boolean;
-  /** Those of the chat's folders. */
-  readonly languages: readonly LanguageView[];
-}
+import { readLanguageToolStatus } from '../opencode/runtime/language-tool-status.ts';
 
 export class ChatLanguageTools {
   readonly #context: AgentContext;
