@@ -5,15 +5,25 @@
 import type { AttachmentRef } from '../shared/attachments.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
 import type { AuthState } from './auth-state.ts';
-import type { ChatRecord, MessageRecord, ScheduledTask } from './chat-records.ts';
+import type {
+  ChatRecord,
+  MessageAttachment,
+  MessageRecord,
+  ScheduledTask,
+  SubagentRecord,
+} from './chat-records.ts';
 import type { DecisionsSnapshot } from './decisions.ts';
 import type { FoundFile, ListingEntry, TextRead, WorkFolderListing } from './file-listings.ts';
-import type { MessageQueue } from './message-queue.ts';
+import type { LanguageToolStatus } from './language-tools.ts';
+import type { PermissionDecision } from './message-parts.ts';
+import type { MessageQueue, QueuedMessage } from './message-queue.ts';
+import type { MessageSearchHit } from './message-search.ts';
 import type { RemoteConnectionInfo } from './remote-connections.ts';
 import type { RemoteControlState } from './remote-control.ts';
 import type { BalanceSnapshot, RouterModel } from './router-records.ts';
 import type { HostPermissions, SandboxState } from './sandbox-state.ts';
 import type { SettingsDocument, SettingsSaveBaseline } from './settings-document.ts';
+import type { TaskSettings } from './task-settings.ts';
 import type { TextQuery } from './text-query.ts';
 import type { UpdateState } from './update-state.ts';
 import type { DeviceUsage, UsageRange, UsageSummary } from './usage-summary.ts';
@@ -22,7 +32,64 @@ interface Contract {
   readonly agent: {
     listChats(): readonly ChatRecord[];
     messages(chatId: string): readonly MessageRecord[];
+    /** One request id makes one chat with one first message, however often it is asked for. */
+    startChat(
+      settings: TaskSettings,
+      text: string,
+      attachments: readonly MessageAttachment[],
+      requestId: string,
+    ): ChatRecord;
+    createChat(settings: TaskSettings, requestId?: string): ChatRecord;
+    /** False: the chat was stopped first, and the message is nowhere but with the caller. */
+    send(chatId: string, text: string, attachments: readonly MessageAttachment[]): boolean;
+    stop(chatId: string): void;
+    subagents(chatId: string): readonly SubagentRecord[];
+    stopActivity(chatId: string, activityId: string): void;
+    resend(chatId: string, messageId: string): void;
+    revertPreview(chatId: string, messageId: string): unknown;
+    revert(chatId: string, messageId: string): void;
+    unrevert(chatId: string): void;
+    taskChanges(chatId: string): unknown;
+    taskDiff(chatId: string, folder: string, file: string): unknown;
+    compact(chatId: string): void;
+    languageToolStatus(chatId: string): LanguageToolStatus;
+    /** The size of the downloaded language servers, in bytes. */
+    languageServerCache(): number;
+    /** How many were removed. */
+    clearLanguageServerCache(): number;
+    answerPermission(
+      chatId: string,
+      partId: string,
+      decision: PermissionDecision,
+      note?: string | null,
+    ): void;
+    answerQuestion(chatId: string, partId: string, answers: readonly (readonly string[])[]): void;
+    dismissQuestion(chatId: string, partId: string): void;
+    rename(chatId: string, title: string): void;
+    pin(chatId: string, pinned: boolean): void;
+    duplicate(chatId: string): ChatRecord;
+    /** The chat of a task that the agent proposed in the part. */
+    startProposal(chatId: string, partId: string): ChatRecord;
+    /** Null: with the whole conversation. */
+    fork(chatId: string, messageId: string | null): ChatRecord;
+    archive(chatId: string, archived: boolean): void;
+    /** The chat can be restored until it is purged. */
+    remove(chatId: string): void;
+    restore(chatId: string): void;
+    purge(chatId: string): void;
+    updateSettings(chatId: string, settings: TaskSettings, hostSelection?: string): void;
+    search(query: string): readonly MessageSearchHit[];
     queues(): Readonly<Record<string, MessageQueue>> | null;
+    enqueue(chatId: string, text: string, attachments: readonly MessageAttachment[]): QueuedMessage;
+    editQueued(chatId: string, messageId: string, text: string): void;
+    holdQueued(chatId: string, messageId: string, held: boolean): void;
+    /** The receipt with which it can be undone for a while. */
+    removeQueued(chatId: string, messageId: string): string | null;
+    undoQueuedRemoval(chatId: string, messageId: string, receipt: string): void;
+    moveQueued(chatId: string, messageId: string, index: number): void;
+    clearQueue(chatId: string): void;
+    resumeQueue(chatId: string): void;
+    sendQueuedNow(chatId: string, messageId: string): void;
   };
   readonly auth: {
     state(): AuthState;
@@ -41,6 +108,8 @@ interface Contract {
   };
   readonly decisions: {
     snapshot(): DecisionsSnapshot;
+    /** Ends when the agent has answered, or could not: the decision shows which. */
+    delegate(decisionId: string, agentId: string): void;
   };
   readonly files: {
     showInFolder(path: string): void;

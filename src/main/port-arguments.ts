@@ -3,20 +3,43 @@
  * follow from this table, so neither can miss the other.
  */
 
+import { MESSAGE_TEXT_MAX, PERMISSION_NOTE_MAX } from '../domain/message-limits.ts';
 import type { PortAnswerOf, PortArgumentsOf } from '../domain/port-contract.ts';
 import { MAX_EDIT_BYTES } from '../domain/preview-kind.ts';
 import type { SettingsDocument } from '../domain/settings-document.ts';
+import type { TaskSettings } from '../domain/task-settings.ts';
 import { ownValue } from '../shared/own-value.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
-import { bool, fail, httpsUrl } from './ipc-validate.ts';
-import { chatId, path, pathList, remotePath, requestId, text, textQuery } from './port-parsers.ts';
+import { bool, fail, folderId, hostPath, httpsUrl, str } from './ipc-validate.ts';
+import {
+  chatId,
+  flag,
+  identifier,
+  path,
+  pathList,
+  remotePath,
+  requestId,
+  text,
+  textQuery,
+} from './port-parsers.ts';
+import { attachments } from './validators/attachments.ts';
+import { decision, questionAnswers, queueIndex, searchQuery } from './validators/chats.ts';
 import { connectorApiKey } from './validators/connector-api-key.ts';
+import { repoPath } from './validators/git.ts';
 import { hostAccessOperation } from './validators/host-access-operation.ts';
 import { appSettings, settingsSaveBaseline } from './validators/settings-document.ts';
+import { enforceTaskSettingsLimits, taskSettings } from './validators/task-settings.ts';
 import { usageRange, utcOffset } from './validators/usage.ts';
 
 const EXPORT_TEXT_MAX = 20 * 1024 * 1024;
 const WIDGET_HTML_MAX = 256 * 1024 + 64;
+
+/** Chats of servers have ids that name no folder here. */
+const anyChat = identifier('chatId');
+const messageId = identifier('messageId');
+const partId = identifier('partId');
+const queuedMessage = identifier('queued message');
+const messageText = text(MESSAGE_TEXT_MAX);
 
 /**
  * Gives the value for the handler or refuses it; an argument that the caller left out is undefined.
@@ -47,6 +70,50 @@ type ParsersOf<Arguments extends readonly unknown[]> = {
 };
 
 export const PORT_ARGUMENTS = {
+  agent: {
+    listChats: [],
+    messages: [anyChat],
+    startChat: [taskToStart, messageText, attachments, requestId],
+    createChat: [taskToStart, optional(requestId)],
+    send: [anyChat, messageText, attachments],
+    stop: [anyChat],
+    subagents: [anyChat],
+    stopActivity: [anyChat, identifier('activityId')],
+    resend: [anyChat, messageId],
+    revertPreview: [anyChat, messageId],
+    revert: [anyChat, messageId],
+    unrevert: [anyChat],
+    taskChanges: [chatId],
+    taskDiff: [chatId, projectFolder, repoPath],
+    compact: [anyChat],
+    languageToolStatus: [anyChat],
+    languageServerCache: [],
+    clearLanguageServerCache: [],
+    answerPermission: [anyChat, partId, decision, permissionNote],
+    answerQuestion: [anyChat, partId, questionAnswers],
+    dismissQuestion: [anyChat, partId],
+    rename: [anyChat, text(200, 'title')],
+    pin: [anyChat, flag('pinned')],
+    duplicate: [anyChat],
+    startProposal: [anyChat, partId],
+    fork: [anyChat, nullable(messageId)],
+    archive: [anyChat, flag('archived')],
+    remove: [anyChat],
+    restore: [anyChat],
+    purge: [anyChat],
+    updateSettings: [anyChat, taskToStart, optional(requestId)],
+    search: [searchQuery],
+    queues: [],
+    enqueue: [anyChat, messageText, attachments],
+    editQueued: [anyChat, queuedMessage, messageText],
+    holdQueued: [anyChat, queuedMessage, flag('held')],
+    removeQueued: [anyChat, queuedMessage],
+    undoQueuedRemoval: [anyChat, queuedMessage, identifier('queue removal receipt')],
+    moveQueued: [anyChat, queuedMessage, queueIndex],
+    clearQueue: [anyChat],
+    resumeQueue: [anyChat],
+    sendQueuedNow: [anyChat, queuedMessage],
+  },
   auth: {
     state: [],
     signIn: [routerUrl],
@@ -61,6 +128,10 @@ export const PORT_ARGUMENTS = {
   catalog: {
     list: [],
     refresh: [],
+  },
+  decisions: {
+    snapshot: [],
+    delegate: [text(512, 'decisionId'), agentId],
   },
   files: {
     showInFolder: [path],
@@ -141,6 +212,23 @@ export type PortHandlers<Family extends keyof PortArguments> = {
 
 function routerUrl(value: unknown): string {
   return httpsUrl(value, 'routerUrl');
+}
+
+function taskToStart(value: unknown, strictLimits: boolean): TaskSettings {
+  if (strictLimits) enforceTaskSettingsLimits(value);
+  return taskSettings(value);
+}
+
+function projectFolder(value: unknown): string {
+  return hostPath(value, 'folder');
+}
+
+function agentId(value: unknown): string {
+  return folderId(value, 'agentId');
+}
+
+function permissionNote(value: unknown): string {
+  return str(value ?? '', 'note', PERMISSION_NOTE_MAX);
 }
 
 function imagesOnly(value: unknown): boolean {

@@ -1,6 +1,6 @@
 /** The parsers that the arguments of several port methods share; each names its field. */
 import { z } from 'zod';
-import { fail, folderId, id, str } from './ipc-validate.ts';
+import { bool, fail, folderId, id, str } from './ipc-validate.ts';
 
 /** Long enough for the address of a server's file; one of this computer is checked again. */
 const PORT_PATH_MAX = 8192;
@@ -27,6 +27,14 @@ export const remotePath = text(REMOTE_PATH_MAX, 'path');
 /** A chat whose id also names its folder. */
 export function chatId(value: unknown): string {
   return folderId(value, 'chatId');
+}
+
+export function identifier(name: string): (value: unknown) => string {
+  return value => id(value, name);
+}
+
+export function flag(name: string): (value: unknown) => boolean {
+  return value => bool(value, name);
 }
 
 /** What a caller names one start or one save by. */

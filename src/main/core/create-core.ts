@@ -2,8 +2,10 @@
 import { mkdirSync, realpathSync } from 'node:fs';
 import { arch, release } from 'node:os';
 import { join } from 'node:path';
+import type { StreamEvent } from '../../domain/port-events.ts';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import { SerialQueue } from '../../shared/serial-queue.ts';
 import { singleFlight } from '../../shared/single-flight.ts';
 import { configureTarnClient } from '../../shared/tarn-client.ts';
@@ -21,6 +23,7 @@ import { createAccount, createAccountData } from './account/create-account.ts';
 import { restoreSignIn } from './account/restore-sign-in.ts';
 import { LocalAgent } from './agent/local-agent.ts';
 import { attachmentInput } from './attachment-input.ts';
+import { createChats } from './chats/create-chats.ts';
 import type { Core } from './core.ts';
 import { createDispatch } from './dispatch.ts';
 import { foldersInUse } from './folders-in-use.ts';
@@ -126,11 +129,23 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       closing: isClosing,
       caller,
     });
+    const send = (event: StreamEvent) => platform.emit(event);
+    const { closers, ...chats } = createChats({
+      platform,
+      store,
+      settings,
+      account,
+      catalog,
+      agent,
+      gates,
+      send,
+    });
+    closeSteps.push(...closers);
     const accountEvents = followAccountEvents({
       ...accountData,
       auth,
       sandbox,
-      send: event => platform.emit(event),
+      send,
       closing: isClosing,
     });
     const saveSettings = settingsSaver(settings, {
@@ -151,6 +166,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       fixFirewall,
       hostServices,
       agent,
+      chats,
       grants,
       attachmentRegistry,
       access,
@@ -179,6 +195,9 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       onLoaded() {
         // Reads the whole program, and so would hold up the first window.
         hostServices.hostBinary();
+        // What was at work when the application was last ended still shows as working.
+        if (store.unfinishedChats().length === 0) return;
+        agent.load().catch(error => log(`agent: ${messageOf(error)}`));
       },
       shutdown() {
         closing = true;

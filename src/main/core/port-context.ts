@@ -4,6 +4,7 @@ import type { FolderGrants } from '../services/files/folder-grants.ts';
 import type { Store } from '../services/store/store.ts';
 import type { Account, AccountData } from './account/account.ts';
 import type { LocalAgent } from './agent/local-agent.ts';
+import type { Chats } from './chats/create-chats.ts';
 import type { Gates } from './gates/gates.ts';
 import type { HostServices } from './host-services/host-services.ts';
 import type { Sandbox } from './sandbox/create-sandbox.ts';
@@ -20,6 +21,7 @@ export interface PortContext extends AccountData, Sandbox {
   readonly account: Account;
   readonly hostServices: HostServices;
   readonly agent: LocalAgent;
+  readonly chats: Chats;
   readonly grants: FolderGrants;
   readonly attachmentRegistry: AttachmentRegistry;
   readonly access: FileAccess;

@@ -1,5 +1,6 @@
 /** Gives the agents of this computer what they need of the application. */
 import { join } from 'node:path';
+import type { AgentEvent } from '../../../domain/agent-events.ts';
 import { NO_AGENTS } from '../../../domain/agents.ts';
 import { NO_LANGUAGE_CONSENT } from '../../../domain/language-tools.ts';
 import { messageOf } from '../../../shared/message-of.ts';
@@ -8,13 +9,17 @@ import type { AgentOptions } from '../../services/agent/agent-options.ts';
 import { AgentService } from '../../services/agent-service/agent-service.ts';
 import { log } from '../../services/log.ts';
 import { signedBySameSigner } from '../../services/opencode/same-signer.ts';
+import type { ServiceEmitter } from '../../services/service-emitter.ts';
 import type { AgentServices } from './local-agent.ts';
 
 /** Those that a task can switch on come with later versions. */
 const OFFERED = { browser: false, computerUse: false, servers: false, terminal: false };
 
-export function createAgent(services: AgentServices): AgentService {
-  return new AgentService(agentOptions(services));
+export function createAgent(
+  services: AgentServices,
+  events: ServiceEmitter<AgentEvent>,
+): AgentService {
+  return new AgentService({ ...agentOptions(services), events });
 }
 
 export function agentOptions(services: AgentServices): AgentOptions {

@@ -1,8 +1,10 @@
+import type { AgentEvent } from '../../../domain/agent-events.ts';
 import { singleFlight } from '../../../shared/single-flight.ts';
 import type { AgentService } from '../../services/agent-service/agent-service.ts';
 import type { BalanceService } from '../../services/router/balance-service.ts';
 import type { CatalogService } from '../../services/router/catalog-service.ts';
 import type { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
+import { ServiceEmitter } from '../../services/service-emitter.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { Account } from '../account/account.ts';
 import type { HostServices } from '../host-services/host-services.ts';
@@ -26,6 +28,8 @@ export interface AgentServices {
 export class LocalAgent {
   /** Once for all who need them; a failure is tried again by the next caller. */
   readonly load: () => Promise<AgentService>;
+  /** What the agents tell, whenever they come. */
+  readonly events = new ServiceEmitter<AgentEvent>();
   #running: AgentService | undefined;
   #isClosed = false;
 
@@ -33,7 +37,7 @@ export class LocalAgent {
     this.load = singleFlight(async () => {
       const { createAgent } = await import('./create-agent.ts');
       if (this.#isClosed) throw new Error('application-closing');
-      this.#running = createAgent(services);
+      this.#running = createAgent(services, this.events);
       return this.#running;
     });
   }

@@ -1,9 +1,11 @@
 /** Every family of port methods that this build serves, with the function that builds it. */
 import type { PORT_ARGUMENTS, PortHandlers } from '../../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
+import { agentMethods } from './agent.ts';
 import { authMethods } from './auth.ts';
 import { balanceMethods } from './balance.ts';
 import { catalogMethods } from './catalog.ts';
+import { decisionsMethods } from './decisions.ts';
 import { filesMethods } from './files.ts';
 import { foldersMethods } from './folders.ts';
 import { sandboxMethods } from './sandbox.ts';
@@ -16,9 +18,11 @@ type PortTables = {
 };
 
 export const PORT_TABLES: PortTables = {
+  agent: agentMethods,
   auth: authMethods,
   balance: balanceMethods,
   catalog: catalogMethods,
+  decisions: decisionsMethods,
   files: filesMethods,
   folders: foldersMethods,
   sandbox: sandboxMethods,

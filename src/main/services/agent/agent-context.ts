@@ -35,7 +35,7 @@ export interface ChatSession {
 
 export class AgentContext {
   readonly options: AgentOptions;
-  readonly events = new ServiceEmitter<AgentEvent>();
+  readonly events: ServiceEmitter<AgentEvent>;
   /** Only the environment's own module sets it. */
   env: RunningEnvironment | null = null;
   /** Every session known in this run, by the engine's id. */
@@ -59,6 +59,7 @@ export class AgentContext {
 
   constructor(options: AgentOptions) {
     this.options = options;
+    this.events = options.events ?? new ServiceEmitter();
   }
 
   chat(id: string): ChatRecord | null {

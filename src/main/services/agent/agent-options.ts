@@ -1,4 +1,5 @@
 /** What the agents of this computer need of the rest of the application. */
+import type { AgentEvent } from '../../../domain/agent-events.ts';
 import type { FreeQuota, RouterModel } from '../../../domain/router-records.ts';
 import type {
   AgentProfile,
@@ -8,6 +9,7 @@ import type {
 import type { TaskSettings } from '../../../domain/task-settings.ts';
 import type { BridgeEndpoint, EgressEndpoint, RelayEndpoint } from '../sandbox/host-endpoints.ts';
 import type { SandboxManager } from '../sandbox/sandbox-manager.ts';
+import type { ServiceEmitter } from '../service-emitter.ts';
 import type { Store } from '../store/store.ts';
 
 export interface AgentOptions {
@@ -16,6 +18,8 @@ export interface AgentOptions {
   /** Holds the work folder of every chat. */
   readonly workRoot: string;
   readonly log: (text: string) => void;
+  /** For who has to hear of everything, also of what the agents tell while they are made. */
+  readonly events?: ServiceEmitter<AgentEvent>;
 
   readonly models: () => readonly RouterModel[];
   readonly freeQuota: () => FreeQuota | null;

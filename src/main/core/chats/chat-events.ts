@@ -1,0 +1,111 @@
+/**
+ * Stands between the agents and the windows: what agents tell of their chats goes through here, to
+ * the services that start, name and feed chats and gather decisions, and then to the windows.
+ */
+import type { DecisionHub } from '../../../application/decisions/decision-hub.ts';
+import type { AgentEvent } from '../../../domain/agent-events.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { ChatStarts } from '../../services/chats/chat-starts.ts';
+import { ChatTitles } from '../../services/chats/chat-titles.ts';
+import { MessageQueues } from '../../services/chats/message-queues.ts';
+import { loadStoredQueues, saveStoredQueue } from '../../services/chats/stored-queues.ts';
+import { titleCompletion } from '../../services/chats/title-completion.ts';
+import { log } from '../../services/log.ts';
+import { ServiceEmitter } from '../../services/service-emitter.ts';
+import type { LocalAgent } from '../agent/local-agent.ts';
+import { createDecisions, type DecisionServices } from './create-decisions.ts';
+
+export interface ChatEventServices extends DecisionServices {
+  readonly agent: Pick<LocalAgent, 'events'>;
+}
+
+export interface ChatEvents {
+  readonly starts: ChatStarts;
+  readonly titles: ChatTitles;
+  readonly queues: MessageQueues;
+  readonly decisions: DecisionHub;
+  /** Nothing that agents tell is heard any more, and nothing that waits is sent. */
+  dispose(): void;
+}
+
+export function createChatEvents(services: ChatEventServices): ChatEvents {
+  const { store, account, catalog, execution, agent, send } = services;
+  const starts = new ChatStarts(store);
+  starts.sweep();
+  const decisions = createDecisions(services);
+  const titles = new ChatTitles({
+    chat: chatId => store.getChat(chatId),
+    messages: async chatId => execution.forChat(chatId).messages(chatId),
+    localMessages: chatId => store.listMessages(chatId),
+    complete: titleCompletion(account, () => catalog.list()),
+    rename: async (chatId, title) => execution.forChat(chatId).rename(chatId, title),
+    log,
+  });
+  const queues = new MessageQueues(
+    {
+      send: async (chatId, { text, payload }) =>
+        execution.forChat(chatId).send(chatId, text, payload),
+      stop: async chatId => execution.forChat(chatId).stop(chatId),
+      status(chatId) {
+        const chat = store.getChat(chatId);
+        return chat && !chat.deletedAt ? chat.status : null;
+      },
+      persist: (chatId, queue) => saveStoredQueue(store, chatId, queue),
+      changed: (chatId, queue) =>
+        send({ port: 'agent', event: { type: 'queue.updated', chatId, queue } }),
+    },
+    loadStoredQueues(store),
+  );
+
+  /** They hear of an event in this order; one that fails keeps nothing from the others. */
+  const listeners = new ServiceEmitter<AgentEvent>();
+  listeners.subscribe(event => decisions.onAgentEvent(event));
+  listeners.subscribe(tellQueues);
+  listeners.subscribe(tellTitles);
+  listeners.subscribe(event => send({ port: 'agent', event }));
+  const unsubscribe = agent.events.subscribe(event => listeners.emit(withFirstMessage(event)));
+
+  return {
+    starts,
+    titles,
+    queues,
+    decisions,
+    dispose() {
+      unsubscribe();
+      queues.dispose();
+      decisions.dispose();
+    },
+  };
+
+  /** Until the engine shows the first message of a new chat, the windows get it from its start. */
+  function withFirstMessage(event: AgentEvent): AgentEvent {
+    try {
+      if (event.type === 'messages.reset') return feedEvent(event.chatId, event.messages);
+      const isRequest = event.type === 'message.updated' && event.message.role === 'user';
+      if (!isRequest || !starts.needsHistoryMerge(event.chatId)) return event;
+      return feedEvent(event.chatId, store.listMessages(event.chatId));
+    } catch (error) {
+      log(`the first message of a chat was not merged: ${messageOf(error)}`);
+      return event;
+    }
+  }
+
+  function feedEvent(chatId: string, feed: Parameters<ChatStarts['messages']>[1]): AgentEvent {
+    return { type: 'messages.reset', chatId, messages: starts.messages(chatId, feed, true) };
+  }
+
+  function tellQueues(event: AgentEvent): void {
+    if (event.type === 'chat.removed') queues.forget(event.chatId);
+    if (event.type !== 'chat.updated') return;
+    const { id, status, deletedAt } = event.chat;
+    queues.statusChanged(id, deletedAt ? null : status);
+    if (deletedAt) queues.forget(id);
+  }
+
+  function tellTitles(event: AgentEvent): void {
+    if (event.type === 'chat.updated') titles.onChat(event.chat);
+    if (event.type !== 'chat.removed') return;
+    titles.forget(event.chatId);
+    starts.forgetHistory(event.chatId);
+  }
+}

@@ -1,0 +1,55 @@
+/** Builds all that stands between the pages and the agents of their chats. */
+import type { ExecutionRouter } from '../../../application/execution/execution-router.ts';
+import type { LocalAgent } from '../agent/local-agent.ts';
+import type { Gates } from '../gates/gates.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
+import type { CloseStep } from '../shutdown.ts';
+import { type ChatEventServices, type ChatEvents, createChatEvents } from './chat-events.ts';
+import { createChatExecution } from './chat-execution.ts';
+import { createProposals, type Proposals } from './proposals.ts';
+import { createTaskEvents } from './task-events.ts';
+
+export interface Chats extends Omit<ChatEvents, 'dispose'> {
+  readonly execution: ExecutionRouter;
+  readonly proposals: Proposals;
+}
+
+export interface ChatServices extends Omit<ChatEventServices, 'execution'> {
+  readonly platform: Pick<ShellPlatform, 'localExecution'>;
+  readonly agent: LocalAgent;
+  readonly gates: Gates;
+}
+
+export function createChats(
+  services: ChatServices,
+): Chats & { readonly closers: readonly CloseStep[] } {
+  const { store, agent, gates } = services;
+  const execution = createChatExecution(services);
+  const taskEvents = createTaskEvents({
+    chat: chatId => store.getChat(chatId),
+    appNotice: async (chatId, text) => (await agent.running?.appNotice(chatId, text)) ?? false,
+  });
+  const proposals = createProposals({
+    store,
+    execution,
+    taskEvents,
+    async createChat(settings) {
+      const granted = await gates.grantedFolders(settings, false);
+      return (await agent.load()).createChat(granted);
+    },
+  });
+  const { dispose, ...events } = createChatEvents({ ...services, execution });
+  const unsubscribe = agent.events.subscribe(event => {
+    taskEvents.onAgentEvent(event);
+    proposals.onAgentEvent(event);
+  });
+  return {
+    ...events,
+    execution,
+    proposals,
+    closers: [
+      { name: 'chat events', close: dispose },
+      { name: 'agent events', close: unsubscribe },
+    ],
+  };
+}

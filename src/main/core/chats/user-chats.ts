@@ -1,0 +1,90 @@
+/** What the user does with whole chats, wherever their start stands. */
+import type { MessageFile } from '../../../application/execution/agent-port.ts';
+import { chatIdForRequest } from '../../../domain/chat-ids.ts';
+import type { ChatRecord, UserMessage } from '../../../domain/chat-records.ts';
+import { executionTargetOf, type TaskSettings } from '../../../domain/task-settings.ts';
+import type { StartCancellation } from '../../services/chats/chat-starts.ts';
+import { notAvailable } from '../not-available.ts';
+import type { PortContext } from '../port-context.ts';
+import { allFiles } from './message-files.ts';
+
+export type UserChatServices = Pick<
+  PortContext,
+  'agent' | 'chats' | 'gates' | 'store' | 'attachmentRegistry'
+>;
+
+/** Makes a chat once its settings have passed every check. */
+export async function createChat(
+  { agent, gates, store }: UserChatServices,
+  settings: TaskSettings,
+  requestId?: string,
+): Promise<ChatRecord> {
+  if (executionTargetOf(settings).kind !== 'local') throw notAvailable('Working on a server');
+  const fenced = await gates.fenceLocalTask(settings, 'local');
+  const granted = await gates.grantedFolders(fenced, true);
+  const service = await agent.load();
+  // A request that comes again finds its chat, which the user has confirmed already.
+  const made = store.getChat(chatIdForRequest(requestId) ?? '');
+  const operation = requestId === undefined ? undefined : `create:${requestId}`;
+  const allowed = gates.gateIsolation(granted, made?.settings ?? null, operation);
+  return service.createChat(allowed, requestId);
+}
+
+/** Makes a chat with its first message, once for each request. */
+export async function startChat(
+  services: UserChatServices,
+  settings: TaskSettings,
+  { text, attachments }: Pick<UserMessage, 'text' | 'attachments'>,
+  requestId: string,
+): Promise<ChatRecord> {
+  const { starts, titles } = services.chats;
+  const id = `start_${requestId}`;
+  const message: UserMessage = { id, role: 'user', createdAt: Date.now(), text, attachments };
+  let files: readonly MessageFile[] = [];
+  return starts.start(
+    { requestId, settings, message },
+    {
+      create() {
+        // Before anything is made: no empty chat is left of a message that can't go.
+        files = allFiles(services.attachmentRegistry, text, attachments);
+        return createChat(services, settings, requestId);
+      },
+      send(chat) {
+        titles.watch(chat.id);
+        return sendByHand(services, chat.id, text, files);
+      },
+      cancel: (chat, mode) => end(services, chat.id, mode),
+    },
+  );
+}
+
+/** A message that the agent has taken also lets the chat's queue go on. */
+export async function sendByHand(
+  { chats }: Pick<UserChatServices, 'chats'>,
+  chatId: string,
+  text: string,
+  files: readonly MessageFile[],
+): Promise<boolean> {
+  const isTaken = await chats.execution.forChat(chatId).send(chatId, text, files);
+  if (isTaken) chats.queues.manualSend(chatId);
+  return isTaken;
+}
+
+/** Stops or removes a chat, also while it is being started: then the start takes back what it made. */
+export async function endChat(
+  services: UserChatServices,
+  chatId: string,
+  mode: StartCancellation,
+): Promise<void> {
+  const isCalledOff = services.chats.starts.cancel(chatId, mode);
+  if (!isCalledOff || services.store.getChat(chatId)) await end(services, chatId, mode);
+}
+
+async function end(
+  { agent, chats }: UserChatServices,
+  chatId: string,
+  mode: StartCancellation,
+): Promise<void> {
+  if (mode === 'purge') await (await agent.load()).purge(chatId);
+  else await chats.execution.forChat(chatId)[mode](chatId);
+}
