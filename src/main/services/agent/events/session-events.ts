@@ -80,25 +80,30 @@ function adoptIfSubagent(sessions: EventServices['sessions'], info: SessionInfo)
   return true;
 }
 
-function becameIdle({ sessions }: EventServices, { sid, state }: ChatSession): void {
+function becameIdle({ context, sessions }: EventServices, { sid, state }: ChatSession): void {
   state.busy = false;
   sessions.rebuild(sid);
-  const isOfEarlierTurn = state.awaitsTurn && !state.stopped;
-  if (state.parent === null && !isOfEarlierTurn) sessions.settle(state);
+  // A later request is on its way, and the chat's status is about that one.
+  const isPast = state.stopped ? context.sending.has(state.chatId) : state.awaitsTurn;
+  if (state.parent === null && !isPast) sessions.settle(state);
 }
 
 /** The engine tells it again at each step of a turn. */
-function works({ context, sessions }: EventServices, session: ChatSession): void {
+function works(services: EventServices, session: ChatSession): void {
+  const { context, sessions } = services;
   const { sid, state } = session;
-  const isNew = !state.busy || (state.parent !== null && state.stopped);
+  const isSubagent = state.parent !== null;
+  const isNew = !state.busy || (isSubagent && state.stopped);
+  const wasStoppedBefore = state.awaitsTurn && state.stopped;
   state.busy = true;
   state.awaitsTurn = false;
-  if (state.parent !== null) state.stopped = false;
+  if (isSubagent) state.stopped = false;
   if (isNew) sessions.rebuild(sid);
-  if (state.parent !== null || context.isChatBusy(state.chatId)) return;
-  if (state.stopped) stopAgain(context, session);
+  if (isSubagent) return;
+  if (wasStoppedBefore) stopAgain(context, session);
   // The chat was taken for finished while its message was on its way into the engine.
-  else context.patchChat(state.chatId, { status: 'running' });
+  else if (!state.stopped && !context.isChatBusy(state.chatId))
+    context.patchChat(state.chatId, { status: 'running' });
 }
 
 /** The engine forgets a stop that comes before it has begun with the message. */

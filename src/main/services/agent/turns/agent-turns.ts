@@ -45,6 +45,7 @@ export class AgentTurns {
     internal = false,
   ): Promise<boolean> {
     const context = this.#context;
+    const mark = context.stopMark(chatId);
     await this.#stops.get(chatId)?.catch(() => {});
     const chat = context.chat(chatId);
     if (!chat) throw new Error('unknown chat');
@@ -52,7 +53,6 @@ export class AgentTurns {
     this.#services.environment.assertEnvironmentFor(chat);
     const end = context.beginSend(chatId);
     try {
-      const mark = context.stopMark(chatId);
       context.cancelled.delete(chatId);
       const title = internal ? null : titleForFirstMessage(chat, text);
       const titled = title === null ? {} : { title, titleLabel: null };

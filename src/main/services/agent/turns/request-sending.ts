@@ -2,10 +2,12 @@
  * Brings one request of a chat into the engine, once. A stop may come, the environment may end and the
  * chat may be put away while any step waits: each step looks again before the next one begins.
  */
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ChatRecord } from '../../../../domain/chat-records.ts';
 import { isListed } from '../../../../domain/chat-rules.ts';
 import type { StopMark } from '../agent-context.ts';
 import { abortSession, isSessionAtWork, whenAborted } from '../engine-session.ts';
+import type { SessionState } from '../session-state.ts';
 import { settingsKey } from '../settings-keys.ts';
 import { type PreparedSession, prepareSession } from './chat-session.ts';
 import { type ChatRequest, type RequestPlace, requestParts } from './request-parts.ts';
@@ -13,6 +15,9 @@ import type { TurnServices } from './turn-services.ts';
 
 const ERROR_TEXT_MAX = 200;
 const REQUEST_TIMEOUT = 408;
+/** The engine takes a moment to begin with what it has accepted. */
+const BEGIN_MS = 2000;
+const LOOK_AGAIN_MS = 20;
 
 type Parts = Awaited<ReturnType<typeof requestParts>>;
 
@@ -46,6 +51,7 @@ export async function sendRequest(
   const system = await prompt.systemPromptFor(chat, directory);
   if (!wanted()) return false;
   const engineSession = { env, sessionID: session.sid, directory };
+  await whenStoppedRequestIsOver(session.state);
   await whenAborted(engineSession);
   if (!wanted()) return false;
   context.assertCurrent(env);
@@ -66,6 +72,12 @@ export async function sendRequest(
   const isUpToDate = sent && settingsKey(sent.settings) === settingsKey(chat.settings);
   if (isUpToDate) context.liveSettingsDirty.delete(chatId);
   return true;
+}
+
+/** A request that was stopped before the engine began with it is stopped again when it does. */
+async function whenStoppedRequestIsOver(state: SessionState): Promise<void> {
+  const end = Date.now() + BEGIN_MS;
+  while (state.stopped && state.awaitsTurn && Date.now() < end) await wait(LOOK_AGAIN_MS);
 }
 
 /** Why the engine didn't take the request, or may not have taken it. */

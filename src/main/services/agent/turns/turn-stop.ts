@@ -31,7 +31,8 @@ export async function stopTurn(
       takeBack();
       context.cancelled.delete(chatId);
     }
-    throw error;
+    // An engine that is gone has stopped too.
+    if (context.isCurrent(env)) throw error;
   }
   if (context.isCurrent(env)) {
     state.slots.clear();
