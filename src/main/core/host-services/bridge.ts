@@ -10,8 +10,14 @@ export interface ConnectorGateway {
   readonly handleRequest: NonNullable<HostBridgeOptions['connectorRequest']>;
 }
 
+/** Knows what the chats at work are allowed to do. */
+export interface CommandJudge {
+  readonly approvals: { allowsUnaskedLine(line: string): boolean };
+}
+
 export function createBridge(
   connectors: () => ConnectorGateway | undefined,
+  agent: () => CommandJudge | undefined,
 ): OnDemandService<HostBridgeHandle> {
   return new OnDemandService(async () => {
     const { startHostBridge } = await import('../../services/host-bridge/host-bridge.ts');
@@ -21,6 +27,7 @@ export function createBridge(
       log,
       connectorRequest: async (request, response) =>
         (await connectors()?.handleRequest(request, response)) ?? false,
+      allowsUnaskedLine: line => agent()?.approvals.allowsUnaskedLine(line) ?? false,
       registerTools: server => registerUiTools(server),
     });
     log(`host bridge on ${bridge.url}`);

@@ -3,7 +3,12 @@ import { developmentSwitches } from '../../development-switches.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import { createBinaryCheck } from './binary-check.ts';
-import { bridgeEndpoint, type ConnectorGateway, createBridge } from './bridge.ts';
+import {
+  bridgeEndpoint,
+  type CommandJudge,
+  type ConnectorGateway,
+  createBridge,
+} from './bridge.ts';
 import type { HostServices } from './host-services.ts';
 import { EgressWiring } from './proxy.ts';
 import { createRelay, type RelayListener } from './relay.ts';
@@ -15,7 +20,7 @@ export interface HostServicesOptions {
   /** The user's router key while signed in. */
   readonly key: () => string | undefined;
   /** Built later than these services, like the next. */
-  readonly agent: () => RelayListener | undefined;
+  readonly agent: () => (RelayListener & CommandJudge) | undefined;
   readonly connectors: () => ConnectorGateway | undefined;
 }
 
@@ -24,7 +29,7 @@ export function createHostServices(options: HostServicesOptions): HostServices {
   const { traceEvents } = developmentSwitches(process.env, platform.packaged);
   const relay = createRelay({ ...options, trace: traceEvents });
   const egress = new EgressWiring(options);
-  const bridge = createBridge(options.connectors);
+  const bridge = createBridge(options.connectors, options.agent);
   return {
     ...createBinaryCheck(platform),
     async ensureServices() {

@@ -121,7 +121,9 @@ export class HostBridge implements HostBridgeHandle {
     if (path !== PATH && path !== COMMANDS_PATH) throw new BridgeRefusal(404, -32601, 'Not found');
     const engine = this.#admit(request);
     if (path === COMMANDS_PATH) {
-      const isAllowed = this.#commands.has(await receiveText(request));
+      const line = await receiveText(request);
+      const isAllowed =
+        this.#commands.has(line) || this.#options.allowsUnaskedLine?.(line) === true;
       response.writeHead(isAllowed ? 204 : 403).end();
       return;
     }

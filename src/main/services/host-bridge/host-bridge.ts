@@ -14,6 +14,11 @@ export interface HostBridgeOptions {
     request: IncomingMessage,
     response: ServerResponse,
   ) => Promise<boolean>;
+  /**
+   * Whether a shell line may run for which the engine asked no leave: it finds no command in it.
+   * Without this none does.
+   */
+  readonly allowsUnaskedLine?: (line: string) => boolean;
   /** Gives its tools to the tool server of a new session. */
   readonly registerTools?: (server: McpServer, sessionKey: string) => void;
 }
@@ -24,7 +29,7 @@ export interface HostBridgeHandle {
   issueSessionToken(sessionKey: string): string;
   /** Ends the sessions that were opened with the key's token. */
   revokeSessionToken(sessionKey: string): void;
-  /** Leave was given for this shell line: no other runs in an engine that asks the bridge. */
+  /** Leave was given for this shell line. */
   allowCommand(line: string): void;
   /** The chat that controls the desktop. */
   desktopHolder(): string | null;

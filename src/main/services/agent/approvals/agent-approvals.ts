@@ -22,7 +22,7 @@ import type {
   ScheduleCard,
 } from './external-actions.ts';
 import { ExternalApprovals } from './external-approvals.ts';
-import { liveDecision } from './live-decision.ts';
+import { allowsUnaskedLine, liveDecision } from './live-decision.ts';
 import { approvePreviewServer } from './preview-server-approval.ts';
 import { approveSchedule } from './schedule-approval.ts';
 import {
@@ -68,6 +68,10 @@ export class AgentApprovals {
   /** The state is that of the chat's own session, also for a request of a subagent. */
   permissionDecision(root: SessionState, request: EnginePermission): PermissionAction {
     return liveDecision(this.#context, root, request);
+  }
+
+  allowsUnaskedLine(line: string): boolean {
+    return allowsUnaskedLine(this.#context, line);
   }
 
   /** Answers the request by the task's settings, or shows its card. Never fails. */

@@ -8,6 +8,7 @@ import { messageOf } from '../../../../shared/message-of.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
 import { uiToolOf } from '../../../../shared/ui-tools.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
+import { shellLine } from '../../opencode/permission-request.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';
 import { subagentSlotKey } from '../subagent-slots.ts';
@@ -192,6 +193,11 @@ export class EnginePermissions {
       const { decision, note } = given;
       const words = decision === 'reject' ? this.#refusals.notesWith(state, request, note) : note;
       const reply = { decision, note: words };
+      const line = shellLine(request);
+      // Before the answer: the engine runs the line at once.
+      if (decision !== 'reject' && line !== undefined) {
+        this.#context.options.hostBridge()?.allowCommand(line);
+      }
       await answerRequest(env.runtime, directory, request, reply, assertCurrent);
     } catch (error) {
       // It may have been refused along with another one, or the engine's confirmation was lost.

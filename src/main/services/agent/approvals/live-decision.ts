@@ -47,6 +47,33 @@ export function liveDecision(
   return isRemembered ? 'allow' : decision;
 }
 
+/**
+ * Whether a shell line may run without a request of the engine, which finds no command in some. Nobody
+ * tells whose line it is: every chat at work has to be allowed it.
+ */
+export function allowsUnaskedLine(context: AgentContext, line: string): boolean {
+  const working = [...context.sessions].filter(
+    ([, state]) => state.parent === null && context.isChatBusy(state.chatId),
+  );
+  return (
+    working.length > 0 &&
+    working.every(([sessionID, state]) => {
+      const request = {
+        id: '',
+        type: 'bash',
+        pattern: [line],
+        sessionID,
+        messageID: '',
+        callID: undefined,
+        title: 'bash',
+        metadata: { command: line },
+        time: { created: Date.now() },
+      };
+      return liveDecision(context, state, request) === 'allow';
+    })
+  );
+}
+
 /** The user has stopped the chat, or the subagent that asks. */
 export function hasStopped(
   { sessions }: AgentContext,

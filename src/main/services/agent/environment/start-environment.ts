@@ -84,6 +84,7 @@ async function startWith(
     routerKey: `${SANDBOX_KEY_PREFIX}${tokens.relayToken}`,
     cwd: engineWorkFolder(driver),
     env,
+    commandGate: configInput.hostBridge,
     lspDownload: languageDownloadPolicy(settings) !== 'off',
     listenHost: level === 'vm' ? '0.0.0.0' : '127.0.0.1',
     sameSigner: options.sameSigner,
