@@ -59,6 +59,8 @@ export const ERROR_TEXT_KEYS = {
   'permission-action-search-text': 'rules.tool.grep',
   'permission-action-use-skill': 'rules.tool.skill',
   'permission-action-delegate': 'rules.tool.task',
+  'permission-action-search-web': 'rules.tool.webfetch',
+  'permission-action-use-tool': 'rules.tool',
   'tool-denied-by-task-rules': 'chat.step.deniedByRules',
   'tool-rejected-by-user': 'chat.step.rejectedByUser',
   'tool-output-truncated': 'chat.step.outputTruncated',

@@ -44,6 +44,16 @@ test.each([
     { permission: 'task', patterns: ['general'], metadata: { description: 'Look around' } },
     { action: 'permission-action-delegate', detail: 'Look around', kind: 'agent' },
   ],
+  [
+    'a search',
+    { permission: 'websearch', patterns: ['weather'], metadata: { query: 'weather' } },
+    { action: 'permission-action-search-web', detail: 'weather', kind: 'web' },
+  ],
+  [
+    'a tool without words of its own',
+    { permission: 'browser_click', patterns: ['*'] },
+    { action: 'permission-action-use-tool', detail: 'browser_click' },
+  ],
 ])('asks about %s', (_, request, card) => {
   const asked = permissionRequest.parse({ id: 'per', sessionID: 'ses', ...request });
   expect(mapPermission(asked, { ...context, connectorTool })).toMatchObject(card);

@@ -12,6 +12,7 @@ const PERMISSION_ACTIONS: Readonly<Record<string, string>> = {
   edit: 'permission-action-edit-file',
   bash: 'permission-action-run-command',
   webfetch: 'permission-action-open-url',
+  websearch: 'permission-action-search-web',
   external_directory: 'permission-action-outside-folder',
   doom_loop: 'permission-action-repeat',
   read: 'permission-action-read-file',
@@ -21,10 +22,14 @@ const PERMISSION_ACTIONS: Readonly<Record<string, string>> = {
   skill: 'permission-action-use-skill',
   task: 'permission-action-delegate',
 };
+/** For tools that have no words of their own: the card names them with its details. */
+const USE_TOOL = 'permission-action-use-tool';
 
 export function mapPermission(request: EnginePermission, context: MappingContext): PermissionPart {
   const { id, type, title, metadata } = request;
   const connector = context.connectorTool?.(type);
+  // Without a title the request has the tool's raw name for one.
+  const named = connector?.name ?? (title === type ? undefined : title);
   const pattern = [request.pattern ?? ''].flat().join(', ');
   const touchesAll = pattern === '' || pattern === '*';
   const label = touchesAll ? (connector?.operation ?? title) : pattern;
@@ -37,7 +42,7 @@ export function mapPermission(request: EnginePermission, context: MappingContext
   return {
     type: 'permission',
     id,
-    action: ownValue(PERMISSION_ACTIONS, type) ?? redactSecrets(connector?.name ?? title),
+    action: ownValue(PERMISSION_ACTIONS, type) ?? redactSecrets(named ?? USE_TOOL),
     resource: redactSecrets(resourceOf(pattern, metadata, context)),
     detail: redactSecrets(detail || label),
     kind: connector ? 'connector' : toolKind(type),
