@@ -1,0 +1,158 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { ChatRecord, MessageRecord } from '../src/domain/chat-records.ts';
+import type { DecisionsSnapshot } from '../src/domain/decisions.ts';
+import type { MessageQueue } from '../src/domain/message-queue.ts';
+import { portErrorCode } from '../src/domain/port-errors.ts';
+import type { AgentProfile } from '../src/domain/settings-document.ts';
+import { DEFAULT_TASK_SETTINGS } from '../src/domain/task-settings.ts';
+import type { ModelRequest } from '../stand-ins/router/script.ts';
+import type { App } from './support/app.ts';
+import { workingApp } from './support/working-app.ts';
+
+const ID = `chat_req_${'0a'.repeat(16)}`;
+const TURN = { timeout: 40_000 };
+
+test('a chat that is asked for twice is started once', async () => {
+  const { start, asked, engineHolds } = await talkingApp();
+  const app = await start();
+  const chats = await Promise.all([startChat(app), startChat(app)]);
+  expect(chats.map(({ id }) => id)).toEqual([ID, ID]);
+  await expect.poll(() => statusOf(app), TURN).toBe('done');
+  await expect.poll(() => startChat(app)).toMatchObject({ id: ID, title: 'Title' });
+  expect(asked).toEqual(['Hello']);
+  expect(await saidIn(app)).toEqual(['Hello', 'Done']);
+  expect(engineHolds()).toEqual({ sessions: 1, requests: 1 });
+});
+
+test('a first message that was on its way when the application was killed is never sent again', async () => {
+  const { start, profile, engineHolds } = await talkingApp();
+  const killed = await start();
+  startChat(killed).catch(() => {});
+  const phase = () =>
+    profile(`SELECT value ->> '$.phase' FROM settings WHERE key = 'chatStart:${ID}'`);
+  await expect.poll(phase, { interval: 5 }).toBe('sending');
+  await killed.kill();
+  expect(phase()).toBe('sending');
+
+  const app = await start();
+  expect(await startChat(app).catch(portErrorCode)).toBe('chat-start-outcome-unknown');
+  await expect.poll(() => statusOf(app)).toBe('error');
+  expect(await saidIn(app)).toEqual(['Hello']);
+  expect(engineHolds().requests).toBeLessThanOrEqual(1);
+});
+
+test('what was written ahead outlives the application, and then waits for the user', async () => {
+  const { start, asked, profile } = await talkingApp([{ pause: 60_000 }]);
+  const killed = await start();
+  await startChat(killed);
+  for (const text of ['one', 'two', 'three']) await killed.call('agent.enqueue', ID, text, []);
+  await expect.poll(() => asked, TURN).toEqual(['Hello']);
+  await killed.kill();
+  const rows = `SELECT count(*), value ->> '$.items[2].text' FROM settings WHERE key LIKE 'messageQueue%'`;
+  expect(profile(rows)).toBe('1|three');
+
+  const app = await start();
+  await expect.poll(() => statusOf(app)).toBe('error');
+  const queue = async () => ((await app.call('agent.queues')) as Record<string, MessageQueue>)[ID];
+  expect(await queue()).toMatchObject({
+    paused: 'restart',
+    items: [{ text: 'one' }, { text: 'two' }, { text: 'three' }],
+  });
+  expect(asked).toEqual(['Hello']);
+  await app.call('agent.resumeQueue', ID);
+  await expect.poll(() => asked, TURN).toEqual(['Hello', 'one', 'two', 'three']);
+  await expect.poll(() => statusOf(app), TURN).toBe('done');
+  expect((await saidIn(app)).slice(-6)).toEqual(['one', 'Done', 'two', 'Done', 'three', 'Done']);
+  expect(await queue()).toBeUndefined();
+});
+
+test('a question that waits for the user can be handed to an agent, who answers it once', async () => {
+  const options = ['Old', 'New'].map(label => ({ label, description: '' }));
+  const questions = [{ header: 'Files', question: 'Which one stays?', options }];
+  const replies: string[] = [];
+  const { start } = await workingApp(({ tools, messages }) => {
+    const last = messages.at(-1);
+    if (messages.some(({ text }) => text.includes('Which one stays?')) && tools.length === 0) {
+      return [{ say: '{"answers": [["New"]], "confidence": 0.9, "reason": "It is newer"}' }];
+    }
+    if (tools.length === 0) return [{ say: 'Title' }];
+    if (last?.role !== 'tool') return [{ call: 'question', with: { questions } }];
+    replies.push(last.text);
+    return [{ say: 'Done' }];
+  });
+  const app = await start();
+  const lead: AgentProfile = {
+    id: 'lead',
+    name: 'Lead',
+    description: '',
+    prompt: '',
+    modelId: null,
+    use: 'both',
+    canEdit: true,
+  };
+  await app.call('settings.save', { agents: [lead] }, {});
+  await startChat(app);
+  const decisions = async () => (await app.call('decisions.snapshot')) as DecisionsSnapshot;
+  await expect.poll(async () => (await decisions()).open, TURN).toHaveLength(1);
+  const [open] = (await decisions()).open;
+  expect(open).toMatchObject({ kind: 'question', chatId: ID, chatTitle: 'Hello' });
+
+  await app.call('decisions.delegate', open?.id, 'lead');
+  await expect.poll(() => statusOf(app), TURN).toBe('done');
+  expect(replies).toEqual([expect.stringContaining('New')]);
+  expect(await decisions()).toMatchObject({
+    open: [],
+    records: [{ chatId: ID, answer: ['New'], by: { agentId: 'lead' }, reason: 'It is newer' }],
+  });
+});
+
+/** Its agent answers everything with a word, after `first` the first time. */
+async function talkingApp(first: readonly { readonly pause: number }[] = []) {
+  const asked: string[] = [];
+  const { dataDir, start } = await workingApp(({ tools, messages }: ModelRequest) => {
+    if (tools.length === 0) return [{ say: 'Title' }];
+    asked.push(messages.findLast(({ role }) => role === 'user')?.text ?? '');
+    return [...(asked.length === 1 ? first : []), { say: 'Done' }];
+  });
+  const query = (file: string, sql: string) =>
+    execFileSync('sqlite3', ['-readonly', join(dataDir, file), sql])
+      .toString()
+      .trim();
+  const engine = 'engine/data/opencode/opencode.db';
+  return {
+    start,
+    asked,
+    profile: (sql: string) => query('verdal.sqlite', sql),
+    engineHolds() {
+      if (!existsSync(join(dataDir, engine))) return { sessions: 0, requests: 0 };
+      return {
+        sessions: Number(query(engine, 'SELECT count(*) FROM session')),
+        requests: Number(
+          query(engine, `SELECT count(*) FROM message WHERE data ->> '$.role' = 'user'`),
+        ),
+      };
+    },
+  };
+}
+
+async function startChat(app: App): Promise<ChatRecord> {
+  await app.call('sandbox.confirmHostAccess', `create:${ID}`);
+  return (await app.call('agent.startChat', DEFAULT_TASK_SETTINGS, 'Hello', [], ID)) as ChatRecord;
+}
+
+async function statusOf(app: App): Promise<ChatRecord['status'] | undefined> {
+  const chats = (await app.call('agent.listChats')) as readonly ChatRecord[];
+  return chats.find(({ id }) => id === ID)?.status;
+}
+
+async function saidIn(app: App): Promise<readonly string[]> {
+  const feed = (await app.call('agent.messages', ID)) as readonly MessageRecord[];
+  return feed.flatMap(message =>
+    message.role === 'user'
+      ? message.text
+      : message.parts.flatMap(part => (part.type === 'text' ? part.markdown : [])),
+  );
+}
