@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ModelRequest } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
+import { askingAgent, shell } from '../../../../../test/support/asking-agent.ts';
 import { killAll, processesWith } from '../../../../../test/support/processes.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
+import type { ToolPart } from '../../../../domain/message-parts.ts';
 import { startTestAgent } from '../../agent-service/fixtures/test-agent.ts';
 import { engineHome } from '../../opencode/engine-home.ts';
 import { AgentEnvironment } from '../environment/agent-environment.ts';
@@ -89,8 +91,7 @@ test(
   async () => {
     const { agent, asked, killEngine } = await workingAgent();
     const { service } = agent;
-    const { 'before its environment is there': _, ...waits } = WAITS;
-    for (const [wait, interrupt] of Object.entries(waits)) {
+    for (const [wait, interrupt] of Object.entries(WAITS).slice(-3)) {
       const { id } = agent.newChat();
       await service.send(id, `earlier ${wait}`);
       await agent.reached(id, 'done');
@@ -114,6 +115,50 @@ test(
   },
   MANY_TURNS_MS,
 );
+
+test('a message whose fate is unknown is not lost, and one that was refused is not sent', async () => {
+  const { agent, asked } = await workingAgent();
+  const { service } = agent;
+  const { id } = agent.newChat();
+  const answer = (status: number) => async () => new Response('{"name":"Busy"}', { status });
+  onEngineCall(/prompt_async$/, call => call().then(answer(503)));
+  await expect(service.send(id, 'first')).rejects.toThrow('agent-prompt-outcome-unknown');
+  expect(await agent.reached(id, 'done')).toMatchObject([{ text: 'first' }, { status: 'done' }]);
+  onEngineCall(/prompt_async$/, answer(400));
+  await expect(service.send(id, 'second')).rejects.toThrow('prompt failed: {"name":"Busy"}');
+  expect(service.context.chat(id)?.status).toBe('error');
+  expect([timesTold(asked, 'first'), timesTold(asked, 'second')]).toEqual([1, 0]);
+}, 60_000);
+
+test('a subagent is stopped alone, and a step of the agent with its whole turn', async () => {
+  const subtask = { description: 'Look', prompt: 'Look around', subagent_type: 'general' };
+  const agent = await askingAgent(
+    ({ messages, tools }) => {
+      if (tools.length === 0) return [{ say: 'Title' }];
+      if (messages.some(({ role, text }) => role === 'user' && text === subtask.prompt))
+        return [{ pause: 60_000 }];
+      return messages.some(({ role }) => role === 'tool')
+        ? [shell('sleep 60')]
+        : [{ call: 'task', with: subtask }];
+    },
+    { approvals: 'auto' },
+  );
+  const { service, id } = agent;
+  await service.send(id, 'Go');
+  await expect.poll(() => service.subagents(id)).toMatchObject([{ status: 'running' }]);
+  await service.stopActivity(id, service.subagents(id)[0]?.id ?? '');
+  await expect.poll(() => service.subagents(id)).toMatchObject([{ status: 'stopped' }]);
+  const shellStep = () =>
+    agent.store
+      .listMessages(id)
+      .flatMap(message => (message.role === 'assistant' ? message.parts : []))
+      .find((part): part is ToolPart => part.type === 'tool' && part.kind === 'shell');
+  await expect.poll(() => shellStep()?.status).toBe('running');
+  expect(service.context.chat(id)?.status).toBe('running');
+  await service.stopActivity(id, shellStep()?.id ?? '');
+  expect(service.context.chat(id)?.status).toBe('stopped');
+  await expect.poll(() => shellStep()?.status).toBe('error');
+}, 60_000);
 
 async function workingAgent() {
   interceptEngineCalls();
@@ -160,28 +205,42 @@ function interruptedBefore<This, Args extends unknown[], Result>(
   };
 }
 
-/** What happens to the next request of that kind; the engine's client keeps the `fetch` of its start. */
-let engineCall: { readonly path: RegExp; around(call: () => Promise<Response>): Promise<Response> };
-
 function atAnswer(path: RegExp, interrupt: Interruption) {
-  const around = interruptedAfter((call: () => Promise<Response>) => call(), interrupt);
-  engineCall = { path, around };
+  onEngineCall(
+    path,
+    interruptedAfter((call: EngineCall) => call(), interrupt),
+  );
 }
 
 function atRequest(path: RegExp, interrupt: Interruption) {
-  const around = interruptedBefore((call: () => Promise<Response>) => call(), interrupt);
-  engineCall = { path, around };
+  onEngineCall(
+    path,
+    interruptedBefore((call: EngineCall) => call(), interrupt),
+  );
 }
 
+type EngineCall = () => Promise<Response>;
+
+/** What happens to the next request with such a path. */
+let interception: {
+  readonly path: RegExp;
+  readonly around: (call: EngineCall) => Promise<Response>;
+} | null = null;
+
+function onEngineCall(path: RegExp, around: (call: EngineCall) => Promise<Response>) {
+  interception = { path, around };
+}
+
+/** The engine's client keeps the `fetch` with which the engine was started. */
 function interceptEngineCalls() {
   const { fetch } = globalThis;
-  engineCall = { path: /^$/, around: call => call() };
+  interception = null;
   vi.spyOn(globalThis, 'fetch').mockImplementation((input, init) => {
     const call = () => fetch(input, init);
     const path = input instanceof Request ? new URL(input.url).pathname : '';
-    if (path === '' || !engineCall.path.test(path)) return call();
-    const { around } = engineCall;
-    engineCall = { path: /^$/, around: each => each() };
+    if (!interception?.path.test(path)) return call();
+    const { around } = interception;
+    interception = null;
     return around(call);
   });
 }
