@@ -1,8 +1,11 @@
 /** When two paths mean the same place, and when one lies inside a folder. */
-import { realpathSync } from 'node:fs';
-import { posix } from 'node:path';
+import { readlinkSync, realpathSync } from 'node:fs';
+import { basename, dirname, join, posix, resolve } from 'node:path';
 
 type Platform = NodeJS.Platform;
+
+/** No system follows more in a row. */
+const LINKS_MAX = 40;
 
 /**
  * The form in which paths are compared: "/" between the names, no dot segments, no "/" at the end.
@@ -48,6 +51,31 @@ export function canonicalPath(path: string): string {
     return realpathSync.native(path);
   } catch {
     return path;
+  }
+}
+
+/** The real path of what may not exist yet, also where a link leads to something that is missing. */
+export function realPlace(path: string): string {
+  return placeBehind(resolve(path), LINKS_MAX);
+}
+
+function placeBehind(path: string, links: number): string {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    const parent = dirname(path);
+    if (parent === path) return path;
+    const place = join(placeBehind(parent, links), basename(path));
+    const target = links > 0 ? linkTarget(place) : null;
+    return target === null ? place : placeBehind(resolve(dirname(place), target), links - 1);
+  }
+}
+
+function linkTarget(path: string): string | null {
+  try {
+    return readlinkSync(path);
+  } catch {
+    return null;
   }
 }
 

@@ -15,9 +15,10 @@ import { subagentSlotKey } from '../subagent-slots.ts';
 import type { ApprovalServices } from './approval-services.ts';
 import { answerRequest } from './engine-replies.ts';
 import { HeldRefusals } from './held-refusals.ts';
-import { hasStopped, liveDecision, permissionKey } from './live-decision.ts';
+import { hasStopped, liveDecision } from './live-decision.ts';
 import { answerUnder, type UserAnswer } from './permission-answer.ts';
 import { permissionCard } from './permission-card.ts';
+import { leaveKey, requestedLeave } from './requested-leave.ts';
 import { rejectStoppedRequests } from './stopped-requests.ts';
 import { chatSettingsKey } from './task-chat.ts';
 
@@ -189,6 +190,7 @@ export class EnginePermissions {
     }
     const given = answerUnder(policy, answer, request.type);
     const settings = chatSettingsKey(this.#context, chatId);
+    const covered = leaveKey(requestedLeave(this.#context, state, request));
     try {
       const { decision, note } = given;
       const words = decision === 'reject' ? this.#refusals.notesWith(state, request, note) : note;
@@ -212,7 +214,7 @@ export class EnginePermissions {
     state.pending.delete(id);
     const isForChat =
       given.decision === 'chat' && settings === chatSettingsKey(this.#context, chatId);
-    if (isForChat) state.remembered.add(permissionKey(request));
+    if (isForChat) state.remembered.add(covered);
     const entry = state.permissions.get(id);
     if (entry) entry.part = { ...entry.part, ...given };
     this.#services.resume(state);

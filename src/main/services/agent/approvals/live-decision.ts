@@ -5,17 +5,20 @@ import { isListed } from '../../../../domain/chat-rules.ts';
 import { viaGateway } from '../../../../domain/connector-catalog.ts';
 import { livePermission } from '../../../../domain/live-permission.ts';
 import { permissionMatches } from '../../../../domain/permission-globs.ts';
-import { type PermissionAction, requestDecision } from '../../../../domain/permission-rules.ts';
+import {
+  type PermissionAction,
+  requestDecision,
+  strictest,
+  type ToolRequest,
+} from '../../../../domain/permission-rules.ts';
 import type { AgentProfile } from '../../../../domain/settings-document.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
-import { toolRequest } from '../../opencode/permission-request.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { customAgent, readOnlyAgent } from '../chat-agent.ts';
-import { memoryScopes } from '../chat-folders.ts';
 import { connectorForTool } from '../connector-tools.ts';
-import { permissionRootAliases } from '../permission-root-aliases.ts';
 import type { SessionState } from '../session-state.ts';
-import { requestWorktree } from './request-worktree.ts';
+import { grantedRoots } from './granted-roots.ts';
+import { leaveKey, requestedLeave } from './requested-leave.ts';
 
 /** The state is that of the chat's own session, also for a request of a subagent. */
 export function liveDecision(
@@ -33,15 +36,15 @@ export function liveDecision(
   const ofConnector = type.startsWith('connector_') && connectorDecision(context, chat, type);
   if (ofConnector) return ofConnector;
   const settings = profileTaskSettings(chat.settings, profile);
-  const asked = toolRequest(request, {
-    worktree: requestWorktree(context, state, request),
-    hostPath: path => env.driver.hostPath(path),
-  });
-  const roots = grantedRoots(context, chat, memoryFolders(context, chat));
-  const decision = livePermission(settings, asked, roots, readOnly);
+  const roots = grantedRoots(context, chat);
+  const leave = requestedLeave(context, state, request);
+  const { asked, outside } = leave;
+  const requests = [asked, ...outside.map(leaveOutside)];
+  const decision =
+    strictest(requests.map(one => livePermission(settings, one, roots, readOnly))) ?? 'ask';
   const isRemembered =
     decision === 'ask' &&
-    state.remembered.has(permissionKey(request)) &&
+    state.remembered.has(leaveKey(leave)) &&
     // An answer from before does not replace what a rule demands every time.
     requestDecision(settings.permissionRules ?? [], asked) !== 'ask';
   return isRemembered ? 'allow' : decision;
@@ -83,15 +86,6 @@ export function hasStopped(
   return root.stopped || sessions.get(sessionID)?.stopped === true;
 }
 
-/**
- * What an answer for the whole chat covers. The engine splits a command line into its commands:
- * those of "a; b" are also those of "a | b", which is not what the user allowed.
- */
-export function permissionKey({ type, pattern, metadata }: EnginePermission): string {
-  const line = type === 'bash' ? metadata.command : undefined;
-  return JSON.stringify([type, pattern ?? null, ...(line === undefined ? [] : [line])]);
-}
-
 /** The engine has one request for all tools that change files. */
 export function isToolDisabled(profile: AgentProfile | undefined, tool: string): boolean {
   const disabled = profile?.disabledTools ?? [];
@@ -101,19 +95,8 @@ export function isToolDisabled(profile: AgentProfile | undefined, tool: string):
   );
 }
 
-/** The folders that a chat's agent may use, under all the names by which it can mean them. */
-export function grantedRoots(
-  context: AgentContext,
-  { id, settings }: ChatRecord,
-  extra: readonly string[] = [],
-): readonly string[] {
-  const folders = [...settings.folders.map(({ path }) => path), ...extra, context.workFolder(id)];
-  return permissionRootAliases(folders, context.env?.driver ?? null);
-}
-
-function memoryFolders({ options }: AgentContext, chat: ChatRecord): readonly string[] {
-  const { memory } = options;
-  return memory ? memoryScopes(chat).map(scope => memory.dir(scope)) : [];
+function leaveOutside(path: string): ToolRequest {
+  return { type: 'external_directory', subjects: [[path]] };
 }
 
 /** Undefined where the task's approval mode decides. */

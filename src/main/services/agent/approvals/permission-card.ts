@@ -2,10 +2,12 @@ import type { PermissionPart } from '../../../../domain/message-parts.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import { mapPermission } from '../../opencode/mapping/permission.ts';
 import { withAbsolutePaths } from '../../opencode/permission-request.ts';
+import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { mappingContext } from '../chat-folders.ts';
 import type { SessionState } from '../session-state.ts';
 import { requestWorktree } from './request-worktree.ts';
+import { requestedLeave } from './requested-leave.ts';
 
 /** Asks the user. The state is that of the chat's own session. */
 export function permissionCard(
@@ -14,5 +16,7 @@ export function permissionCard(
   request: EnginePermission,
 ): PermissionPart {
   const worktree = requestWorktree(context, root, request);
-  return mapPermission(withAbsolutePaths(request, worktree), mappingContext(context));
+  const card = mapPermission(withAbsolutePaths(request, worktree), mappingContext(context));
+  const { outside } = requestedLeave(context, root, request);
+  return outside.length > 0 ? { ...card, resource: redactSecrets(outside.join(', ')) } : card;
 }

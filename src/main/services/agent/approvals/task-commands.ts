@@ -9,7 +9,8 @@ import {
 } from '../../../../domain/permission-rules.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { customAgent } from '../chat-agent.ts';
-import { grantedRoots, isToolDisabled } from './live-decision.ts';
+import { grantedRoots } from './granted-roots.ts';
+import { isToolDisabled } from './live-decision.ts';
 
 export function commandDecision(
   context: AgentContext,
