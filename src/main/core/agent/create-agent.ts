@@ -15,11 +15,24 @@ import type { AgentServices } from './local-agent.ts';
 /** Those that a task can switch on come with later versions. */
 const OFFERED = { browser: false, computerUse: false, servers: false, terminal: false };
 
+const LANGUAGE_SERVER_UNUSED_MS = 30 * 24 * 60 * 60_000;
+
 export function createAgent(
   services: AgentServices,
   events: ServiceEmitter<AgentEvent>,
 ): AgentService {
-  return new AgentService({ ...agentOptions(services), events });
+  const agent = new AgentService({ ...agentOptions(services), events });
+  void clearUnusedLanguageServers(agent);
+  return agent;
+}
+
+async function clearUnusedLanguageServers(agent: AgentService): Promise<void> {
+  try {
+    const removed = await agent.clearLanguageServerCache(LANGUAGE_SERVER_UNUSED_MS);
+    if (removed > 0) log(`language servers: removed ${removed} unused`);
+  } catch (error) {
+    log(`language servers: cleanup failed: ${messageOf(error)}`);
+  }
 }
 
 export function agentOptions(services: AgentServices): AgentOptions {

@@ -10,7 +10,9 @@ export function foldersMethods({
   grants,
   settings,
   agent,
-}: Pick<PortContext, 'grants' | 'settings' | 'agent'>): PortHandlers<'folders'> {
+}: Pick<PortContext, 'grants' | 'settings'> & {
+  readonly agent: Pick<PortContext['agent'], 'load'>;
+}): PortHandlers<'folders'> {
   return {
     'folders.list': async () => [...grants.list()],
 

@@ -1,17 +1,12 @@
-import { once } from 'node:events';
 import { rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
-import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import type { ConnectorEntry } from '../../../../domain/settings-document.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/task-settings.ts';
 import type { AgentOptions, DocumentsKit, DocumentsKitState } from '../agent-options.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
+import { connectorServer } from './fixtures/connector-server.ts';
 import { startTestEnvironment } from './fixtures/test-environment.ts';
 
 const { tools } = DEFAULT_TASK_SETTINGS;
@@ -100,42 +95,6 @@ async function computerWithAgents(profile: string, changes: Partial<AgentOptions
     await router[Symbol.asyncDispose]();
   });
   return computer;
-}
-
-/** A connector with one tool, at an address that stays. */
-async function connectorServer() {
-  const server = createServer(async (request, response) => {
-    const transport = new StreamableHTTPServerTransport();
-    await withTool().connect(transport);
-    await transport.handleRequest(request, response);
-  });
-  const start = async (port = 0) => {
-    server.listen(port, '127.0.0.1');
-    await once(server, 'listening');
-    return (server.address() as AddressInfo).port;
-  };
-  const port = await start();
-  const stop = async () => {
-    server.closeAllConnections();
-    server.close();
-    await once(server, 'close');
-  };
-  onTestFinished(stop);
-  const connector: ConnectorEntry = {
-    id: 'notes',
-    name: 'Notes',
-    url: `http://127.0.0.1:${port}/mcp`,
-    auth: 'none',
-    enabled: true,
-    status: 'connected',
-  };
-  return { connector, stop, start: () => start(port) };
-}
-
-function withTool(): McpServer {
-  const server = new McpServer({ name: 'notes', version: '1' });
-  server.registerTool('read', {}, async () => ({ content: [] }));
-  return server;
 }
 
 /** A kit that gets ready late, with a server that can be made to hang. */
