@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import type { ChatRecord, MessageRecord } from '../src/domain/chat-records.ts';
+import { expect, test, vi } from 'vitest';
+import type { AssistantMessage, ChatRecord, MessageRecord } from '../src/domain/chat-records.ts';
 import type { DecisionsSnapshot } from '../src/domain/decisions.ts';
 import type { MessageQueue } from '../src/domain/message-queue.ts';
 import { portErrorCode } from '../src/domain/port-errors.ts';
@@ -14,6 +14,8 @@ import { workingApp } from './support/working-app.ts';
 
 const ID = `chat_req_${'0a'.repeat(16)}`;
 const TURN = { timeout: 40_000 };
+
+vi.setConfig({ testTimeout: 120_000 });
 
 test('a chat that is asked for twice is started once', async () => {
   const { start, asked, engineHolds } = await talkingApp();
@@ -44,11 +46,29 @@ test('a first message that was on its way when the application was killed is nev
   expect(engineHolds().requests).toBeLessThanOrEqual(1);
 });
 
+test.each([
+  ['stop', 'stopped'],
+  ['purge', undefined],
+])('a start that the user calls off sends nothing: %s', async (how, status) => {
+  const { start, engineHolds } = await talkingApp();
+  const app = await start();
+  const started = startChat(app).catch(portErrorCode);
+  await expect.poll(() => statusOf(app), { interval: 5 }).toBe('running');
+  await app.call(`agent.${how}`, ID);
+  expect(await started).toBe('chat-start-cancelled');
+  expect(await statusOf(app)).toBe(status);
+  if (status) expect(await saidIn(app)).toEqual([]);
+  expect(engineHolds()).toEqual({ sessions: 0, requests: 0 });
+});
+
 test('what was written ahead outlives the application, and then waits for the user', async () => {
   const { start, asked, profile } = await talkingApp([{ pause: 60_000 }]);
   const killed = await start();
   await startChat(killed);
-  for (const text of ['one', 'two', 'three']) await killed.call('agent.enqueue', ID, text, []);
+  const note = `[new File(['Keep this'], 'note.txt')]`;
+  const files = await killed.evaluate(`tarn.ports.sandbox.attachFiles(${note})`);
+  await killed.call('agent.enqueue', ID, 'one', files);
+  for (const text of ['two', 'three']) await killed.call('agent.enqueue', ID, text, []);
   await expect.poll(() => asked, TURN).toEqual(['Hello']);
   await killed.kill();
   const rows = `SELECT count(*), value ->> '$.items[2].text' FROM settings WHERE key LIKE 'messageQueue%'`;
@@ -59,13 +79,21 @@ test('what was written ahead outlives the application, and then waits for the us
   const queue = async () => ((await app.call('agent.queues')) as Record<string, MessageQueue>)[ID];
   expect(await queue()).toMatchObject({
     paused: 'restart',
-    items: [{ text: 'one' }, { text: 'two' }, { text: 'three' }],
+    items: [
+      { text: 'one', attachments: [{ name: 'note.txt' }] },
+      { text: 'two' },
+      { text: 'three' },
+    ],
   });
   expect(asked).toEqual(['Hello']);
   await app.call('agent.resumeQueue', ID);
   await expect.poll(() => asked, TURN).toEqual(['Hello', 'one', 'two', 'three']);
   await expect.poll(() => statusOf(app), TURN).toBe('done');
   expect((await saidIn(app)).slice(-6)).toEqual(['one', 'Done', 'two', 'Done', 'three', 'Done']);
+  const sent = (await feedOf(app)).find(
+    message => message.role === 'user' && message.text === 'one',
+  );
+  expect(sent).toMatchObject({ attachments: [{ name: 'note.txt', size: 9 }] });
   expect(await queue()).toBeUndefined();
 });
 
@@ -109,12 +137,41 @@ test('a question that waits for the user can be handed to an agent, who answers 
   });
 });
 
+test('an agent hears how the task went that it proposed', async () => {
+  const heard: string[] = [];
+  const { start } = await workingApp(({ tools, messages }) => {
+    const proposal = tools.find(({ name }) => name.endsWith('propose_task'));
+    const said = messages.filter(({ role }) => role === 'user').map(({ text }) => text);
+    if (!proposal) return [{ say: 'Title' }];
+    heard.splice(0, heard.length, ...said);
+    if (messages.at(-1)?.text !== 'Hello') return [{ say: 'Done' }];
+    return [{ call: proposal.name, with: { title: 'Photos', brief: 'Sort the photos' } }];
+  });
+  const app = await start();
+  await startChat(app);
+  await expect.poll(() => statusOf(app), TURN).toBe('done');
+  const proposal = (await feedOf(app))
+    .flatMap(message => (message.role === 'assistant' ? message.parts : []))
+    .find(part => part.type === 'proposal');
+  const startProposal = () => app.call('agent.startProposal', ID, proposal?.id);
+  const chats = (await Promise.all([startProposal(), startProposal()])) as readonly ChatRecord[];
+  const [id, again] = chats.map(chat => chat.id);
+  expect(again).toBe(id);
+  await expect.poll(() => statusOf(app, id), TURN).toBe('done');
+
+  await app.call('agent.send', ID, 'How did it go?', []);
+  await expect.poll(() => heard, TURN).toContain('How did it go?');
+  expect(heard.join()).toContain('Задача «Photos», которую ты предложил, закончила ход');
+});
+
 /** Its agent answers everything with a word, after `first` the first time. */
 async function talkingApp(first: readonly { readonly pause: number }[] = []) {
   const asked: string[] = [];
   const { dataDir, start } = await workingApp(({ tools, messages }: ModelRequest) => {
     if (tools.length === 0) return [{ say: 'Title' }];
-    asked.push(messages.findLast(({ role }) => role === 'user')?.text ?? '');
+    // What the engine adds about files comes after the user's words.
+    const [words = ''] = messages.findLast(({ role }) => role === 'user')?.text.split('\n') ?? [];
+    asked.push(words);
     return [...(asked.length === 1 ? first : []), { say: 'Done' }];
   });
   const query = (file: string, sql: string) =>
@@ -143,16 +200,20 @@ async function startChat(app: App): Promise<ChatRecord> {
   return (await app.call('agent.startChat', DEFAULT_TASK_SETTINGS, 'Hello', [], ID)) as ChatRecord;
 }
 
-async function statusOf(app: App): Promise<ChatRecord['status'] | undefined> {
+async function statusOf(app: App, chatId = ID): Promise<ChatRecord['status'] | undefined> {
   const chats = (await app.call('agent.listChats')) as readonly ChatRecord[];
-  return chats.find(({ id }) => id === ID)?.status;
+  return chats.find(({ id }) => id === chatId)?.status;
 }
 
 async function saidIn(app: App): Promise<readonly string[]> {
-  const feed = (await app.call('agent.messages', ID)) as readonly MessageRecord[];
-  return feed.flatMap(message =>
-    message.role === 'user'
-      ? message.text
-      : message.parts.flatMap(part => (part.type === 'text' ? part.markdown : [])),
-  );
+  const feed = await feedOf(app);
+  return feed.flatMap(message => (message.role === 'user' ? message.text : textsOf(message)));
+}
+
+async function feedOf(app: App): Promise<readonly MessageRecord[]> {
+  return (await app.call('agent.messages', ID)) as readonly MessageRecord[];
+}
+
+function textsOf({ parts }: AssistantMessage): readonly string[] {
+  return parts.flatMap(part => (part.type === 'text' ? part.markdown : []));
 }

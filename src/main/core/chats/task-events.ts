@@ -43,7 +43,7 @@ export function createTaskEvents({ chat, appNotice }: NoticedChats): TaskEvents 
     post(chatId, event) {
       if (!isTold(chatId)) return;
       keep(chatId, [...(pending.get(chatId) ?? []), event]);
-      void deliver(chatId);
+      deliver(chatId);
     },
     take(chatId) {
       const events = pending.get(chatId) ?? [];
@@ -59,7 +59,7 @@ export function createTaskEvents({ chat, appNotice }: NoticedChats): TaskEvents 
       if (event.type !== 'chat.updated') return;
       const { id, status } = event.chat;
       if (!isListed(event.chat)) forget(id);
-      else if (!isBusy(status)) void deliver(id, true);
+      else if (!isBusy(status)) deliver(id, true);
     },
   };
 
@@ -77,41 +77,40 @@ export function createTaskEvents({ chat, appNotice }: NoticedChats): TaskEvents 
     deliveries.delete(chatId);
   }
 
-  async function deliver(chatId: string, turnEnded = false): Promise<void> {
+  function deliver(chatId: string, turnEnded = false): void {
     const underWay = deliveries.get(chatId);
-    if (underWay) {
-      underWay.turnEnded ||= turnEnded;
-      return;
+    if (underWay) underWay.turnEnded ||= turnEnded;
+    else {
+      deliverAll(chatId).catch(error => log(`task event for ${chatId}: ${messageOf(error)}`));
     }
-    if (!pending.has(chatId)) return;
+  }
+
+  async function deliverAll(chatId: string): Promise<void> {
     const delivery: Delivery = { turnEnded: false };
     deliveries.set(chatId, delivery);
-    const isCurrent = () => deliveries.get(chatId) === delivery;
-    while (isCurrent() && (await deliverOldest(chatId, delivery, isCurrent)));
-    if (!isCurrent()) return;
+    for (let next = takeOldest(chatId); next; next = takeOldest(chatId)) {
+      delivery.turnEnded = false;
+      const isTaken = await tell(chatId, next);
+      // The chat was put away meanwhile, and its notes with it.
+      if (deliveries.get(chatId) !== delivery) return;
+      if (isTaken) continue;
+      keep(chatId, [next, ...(pending.get(chatId) ?? [])]);
+      break;
+    }
     deliveries.delete(chatId);
-    if (delivery.turnEnded) void deliver(chatId);
+    if (delivery.turnEnded) deliver(chatId);
   }
 
-  /** Whether the next one may follow. */
-  async function deliverOldest(
-    chatId: string,
-    delivery: Delivery,
-    isCurrent: () => boolean,
-  ): Promise<boolean> {
-    const stored = chat(chatId);
-    if (!stored || isBusy(stored.status)) return false;
+  /** Null while the chat works. */
+  function takeOldest(chatId: string): TaskEvent | null {
     const [oldest, ...others] = pending.get(chatId) ?? [];
-    if (!oldest) return false;
-    if (others.length > 0) pending.set(chatId, others);
-    else pending.delete(chatId);
-    delivery.turnEnded = false;
-    if (await isTaken(chatId, oldest)) return true;
-    if (isCurrent()) keep(chatId, [oldest, ...(pending.get(chatId) ?? [])]);
-    return false;
+    const stored = oldest ? chat(chatId) : null;
+    if (!oldest || !stored || isBusy(stored.status)) return null;
+    pending.set(chatId, others);
+    return oldest;
   }
 
-  async function isTaken(chatId: string, { source, text }: TaskEvent): Promise<boolean> {
+  async function tell(chatId: string, { source, text }: TaskEvent): Promise<boolean> {
     try {
       return await appNotice(chatId, text);
     } catch (error) {
