@@ -1,5 +1,5 @@
 /** Chats of which one works and has to ask for everything. No engine runs. */
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import type { PermissionPart } from '../../src/domain/message-parts.ts';
 import type { ConnectorEntry } from '../../src/domain/settings-document.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../src/domain/task-settings.ts';
@@ -7,6 +7,7 @@ import { AgentApprovals } from '../../src/main/services/agent/approvals/agent-ap
 import type { HostAction } from '../../src/main/services/agent/approvals/external-actions.ts';
 import { preparedAgent } from '../../src/main/services/agent/prompt/fixtures/prepared-agent.ts';
 import { newSessionState } from '../../src/main/services/agent/session-state.ts';
+import type { BridgeEndpoint } from '../../src/main/services/sandbox/host-endpoints.ts';
 import { chat } from './chat-records.ts';
 import { openedStore } from './opened-store.ts';
 import { temporaryFolder } from './temporary-folder.ts';
@@ -28,13 +29,25 @@ const MAIL: ConnectorEntry = {
   status: 'connected',
 };
 
+/** Its tool sessions are named after the folders of their engines. */
+const BRIDGE: BridgeEndpoint = {
+  url: '',
+  host: '',
+  port: 0,
+  issueSessionToken: () => '',
+  revokeSessionToken() {},
+  allowCommand() {},
+  folderOf: async toolSession => `/${toolSession}`,
+};
+
 export type AskingChats = ReturnType<typeof askingChats>;
 
 /** Chat "one" works and has to ask; chat "two" has a session, too. */
 export function askingChats(settings: Partial<TaskSettings> = {}) {
   const { store } = openedStore();
-  const { context, prompt } = preparedAgent(temporaryFolder(), store, {
+  const { context, env, prompt } = preparedAgent(temporaryFolder(), store, {
     connectors: () => [MAIL],
+    hostBridge: () => BRIDGE,
   });
   for (const id of ['one', 'two']) {
     const sid = `session of ${id}`;
@@ -47,20 +60,27 @@ export function askingChats(settings: Partial<TaskSettings> = {}) {
     store.putChat(chat(id, { status: id === 'one' ? 'running' : 'done', settings: own }), sid);
     context.sessions.set(sid, newSessionState(id));
     context.chatToSession.set(id, sid);
+    env.dirs.set(id, `/tools of ${id}`);
   }
   const approvals = new AgentApprovals(context, prompt, () => {});
   const abort = new AbortController();
   const card = (): PermissionPart | undefined =>
     [...(context.sessions.get('session of one')?.permissions.values() ?? [])].at(-1)?.part;
+  /** The open card, once the service that asks has found its chat. */
+  const asked = async () => {
+    await vi.waitFor(() => expect(card()?.decision).toBeNull());
+    return card();
+  };
   return {
     context,
     approvals,
     abort,
     card,
-    click: () => approvals.approveHostAction('session of one', CLICK, abort.signal),
+    asked,
+    click: () => approvals.approveHostAction('tools of one', CLICK, abort.signal),
     async answer(decision: 'once' | 'chat' | 'reject', note = '') {
-      expect(card()?.decision).toBeNull();
-      await approvals.answerPermission('one', card()?.id ?? '', decision, note);
+      const { id = '' } = (await asked()) ?? {};
+      await approvals.answerPermission('one', id, decision, note);
     },
     change(changes: Partial<TaskSettings>) {
       const current = context.chat('one');

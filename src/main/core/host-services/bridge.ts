@@ -44,5 +44,6 @@ export function bridgeEndpoint(bridge: HostBridgeHandle): BridgeEndpoint {
     issueSessionToken: key => bridge.issueSessionToken(key),
     revokeSessionToken: key => bridge.revokeSessionToken(key),
     allowCommand: line => bridge.allowCommand(line),
+    folderOf: toolSession => bridge.folderOf(toolSession),
   };
 }

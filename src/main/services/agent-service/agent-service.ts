@@ -241,15 +241,10 @@ export class AgentService {
     throw notAvailable('undo');
   }
 
-  /** The chat whose agent calls a tool of the application; null when that can't be told. */
-  async bridgeChat(
-    requested: string | null | undefined,
-    tool: string,
-    args: unknown,
-    signal?: AbortSignal,
-  ): Promise<string | null> {
-    const caller = await callerSession(this.context, requested, `host_${tool}`, args, signal);
-    return caller === null ? null : this.context.chatIdOf(caller);
+  /** The chat whose agents use this tool session of the host bridge; null when that can't be told. */
+  async bridgeChat(toolSession: string): Promise<string | null> {
+    const caller = await callerSession(this.context, toolSession);
+    return caller?.state.chatId ?? null;
   }
 
   /** Whether the chat's agent may do more than read: ask about calls, plan tasks, and the like. */

@@ -11,7 +11,6 @@ import { OperationEpochs } from '../../../shared/operation-epochs.ts';
 import { workFolderPath } from '../files/work-folders.ts';
 import { ServiceEmitter } from '../service-emitter.ts';
 import type { AgentOptions } from './agent-options.ts';
-import { BridgeLane } from './bridge-lane.ts';
 import type { RunningEnvironment } from './running-environment.ts';
 import type { SessionState } from './session-state.ts';
 
@@ -45,7 +44,6 @@ export class AgentContext {
   /** Stopped while their environment was starting: their prompt is not sent. */
   readonly cancelled = new Set<string>();
   readonly sending = new Map<string, number>();
-  readonly lane = new BridgeLane();
   /** Their request to a model is being tried again. */
   readonly networkTrouble = new Set<string>();
   /** Their settings are changing: nobody else may take the environment. */

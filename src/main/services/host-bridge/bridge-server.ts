@@ -72,6 +72,12 @@ export class HostBridge implements HostBridgeHandle {
     this.#commands.add(line);
   }
 
+  async folderOf(toolSession: string): Promise<string> {
+    const session = this.#sessions.get(toolSession);
+    if (!session) throw new Error('host-bridge-session-closed');
+    return session.folder();
+  }
+
   /** No tool controls the desktop yet. */
   desktopHolder(): string | null {
     return null;

@@ -20,7 +20,7 @@ export interface HostBridgeOptions {
    */
   readonly allowsUnaskedLine?: (line: string) => boolean;
   /** Gives its tools to the tool server of a new session. */
-  readonly registerTools?: (server: McpServer, sessionKey: string) => void;
+  readonly registerTools?: (server: McpServer, toolSession: string) => void;
 }
 
 export interface HostBridgeHandle {
@@ -31,6 +31,8 @@ export interface HostBridgeHandle {
   revokeSessionToken(sessionKey: string): void;
   /** Leave was given for this shell line. */
   allowCommand(line: string): void;
+  /** Where the agents work that call the tools of this session. Fails when the engine doesn't tell. */
+  folderOf(toolSession: string): Promise<string>;
   /** The chat that controls the desktop. */
   desktopHolder(): string | null;
   /** Takes the desktop from the chat that controls it, and gives that chat. */

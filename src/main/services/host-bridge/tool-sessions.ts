@@ -4,6 +4,8 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { messageOf } from '../../../shared/message-of.ts';
+import { singleFlight } from '../../../shared/single-flight.ts';
+import { engineFolder } from './engine-folder.ts';
 import { masked } from './masked.ts';
 
 const MAX_MCP_SESSIONS_PER_TOKEN = 16;
@@ -19,11 +21,12 @@ export interface ToolSession {
   readonly engine: AdmittedEngine;
   readonly transport: StreamableHTTPServerTransport;
   readonly server: McpServer;
+  readonly folder: () => Promise<string>;
 }
 
 export interface ToolSessionsOptions {
   readonly log: (line: string) => void;
-  readonly registerTools: (server: McpServer, sessionKey: string) => void;
+  readonly registerTools: (server: McpServer, toolSession: string) => void;
 }
 
 export class ToolSessions {
@@ -39,19 +42,21 @@ export class ToolSessions {
     return this.#sessions.get(id);
   }
 
-  /** The session gets its id, and counts, with the first request that its transport handles. */
+  /** The session counts with the first request that its transport handles. */
   async open(engine: AdmittedEngine): Promise<ToolSession> {
     const server = new McpServer(
       { name: 'tarn-host-bridge', version: '0.1.0' },
       { capabilities: { tools: {} } },
     );
-    this.#options.registerTools(server, engine.sessionKey);
+    const sessionId = randomUUID();
+    this.#options.registerTools(server, sessionId);
     const transport = new StreamableHTTPServerTransport({
-      sessionIdGenerator: randomUUID,
+      sessionIdGenerator: () => sessionId,
       onsessioninitialized: id => this.#add(id, session),
       onsessionclosed: id => this.#options.log(`host-bridge: mcp session ${masked(id)} closed`),
     });
-    const session = { engine, transport, server };
+    const folder = singleFlight(() => engineFolder(server));
+    const session = { engine, transport, server, folder };
     transport.onclose = () => this.#sessions.delete(transport.sessionId ?? '');
     // Its type says the same as the interface, but not to a compiler as strict as ours.
     await server.connect(transport as Transport);

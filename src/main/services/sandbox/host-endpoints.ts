@@ -22,4 +22,6 @@ export interface BridgeEndpoint extends ServiceRoute {
   revokeSessionToken(sessionKey: string): void;
   /** Leave was given for this shell line. */
   allowCommand(line: string): void;
+  /** Where the agents work that call the tools of this session. Fails when the engine doesn't tell. */
+  folderOf(toolSession: string): Promise<string>;
 }

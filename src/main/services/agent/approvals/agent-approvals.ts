@@ -15,7 +15,6 @@ import { approveHostAction } from './desktop-approval.ts';
 import { EnginePermissions } from './engine-permissions.ts';
 import type {
   ApprovalResult,
-  BrowserCall,
   BrowserTask,
   HostAction,
   PreviewServerCard,
@@ -145,15 +144,15 @@ export class AgentApprovals {
   }
 
   approveHostAction(
-    requested: string | null | undefined,
+    toolSession: string,
     action: HostAction,
     signal?: AbortSignal,
   ): Promise<ApprovalResult> {
-    return approveHostAction(this.#context, this.#cards, requested, action, signal);
+    return approveHostAction(this.#context, this.#cards, toolSession, action, signal);
   }
 
-  browserTask(requested: string, signal: AbortSignal, call: BrowserCall): Promise<BrowserTask> {
-    return browserTask(this.#context, this.#cards, requested, signal, call);
+  browserTask(toolSession: string, signal: AbortSignal): Promise<BrowserTask> {
+    return browserTask(this.#context, this.#cards, toolSession, signal);
   }
 
   approveConnectorAction(

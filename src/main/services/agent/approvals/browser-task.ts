@@ -7,30 +7,26 @@ import type { AgentContext } from '../agent-context.ts';
 import { callerSession } from '../bridge-callers.ts';
 import { readOnlyAgent } from '../chat-agent.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
-import type { BrowserCall, BrowserTask } from './external-actions.ts';
+import type { BrowserTask } from './external-actions.ts';
 import type { ExternalApprovals } from './external-approvals.ts';
 import { listedChat } from './task-chat.ts';
 import { isTaskToolEnabled } from './task-tools.ts';
 
-/** The token that all chats of an environment share. */
-const ANY_SESSION = '*';
 const OUTSIDE = 'File is outside this task';
 
 export async function browserTask(
   context: AgentContext,
   cards: ExternalApprovals,
-  requested: string,
+  toolSession: string,
   signal: AbortSignal,
-  { tool, args }: BrowserCall,
 ): Promise<BrowserTask> {
-  const sid = await callerSession(context, requested, `host_${tool}`, args, signal);
-  const state = sid === null ? undefined : context.sessions.get(sid);
-  const chat = state && context.chat(state.chatId);
+  const caller = await callerSession(context, toolSession);
+  const chat = caller && context.chat(caller.state.chatId);
   const { env } = context;
-  const isOfCaller = requested === ANY_SESSION || requested === sid;
-  if (!sid || !state || !chat || !env || !isOfCaller || !mayBrowse(context, chat.settings)) {
+  if (!caller || !chat || !env || !mayBrowse(context, chat.settings)) {
     throw new Error('Browser is unavailable for this task');
   }
+  const { sid, state } = caller;
   const { chatId } = state;
   const mark = context.stopMark(chatId);
   const settings = () => context.chat(chatId)?.settings ?? chat.settings;

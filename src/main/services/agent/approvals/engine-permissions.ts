@@ -6,7 +6,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { subagentsOf } from '../../../../domain/task-defaults.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
-import { uiToolOf } from '../../../../shared/ui-tools.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import { shellLine } from '../../opencode/permission-request.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
@@ -138,26 +137,12 @@ export class EnginePermissions {
     return true;
   }
 
-  /** What may not start yet gets its answer later. */
+  /** A subagent without a slot gets its answer later. */
   #mayStart(rootId: string, root: SessionState, request: EnginePermission): boolean {
     const { id, type, sessionID, callID } = request;
-    if (type === 'task' && sessionID === rootId) {
-      const key = subagentSlotKey(sessionID, callID, id);
-      return root.slots.request(key, request, this.subagentLimit(root));
-    }
-    // Cards that the agent puts into its chat are made from the engine's records: no lane to find it.
-    if (!type.startsWith('host_') || uiToolOf(type)) return true;
-    const { lane } = this.#context;
-    if (lane.busy(type)) {
-      lane.whenFree(type, () => {
-        void this.resolve(rootId, root, request);
-        return lane.busy(type);
-      });
-      return false;
-    }
-    // Before any wait: the next request for this tool has to find the lane taken.
-    lane.grant(type, rootId);
-    return true;
+    if (type !== 'task' || sessionID !== rootId) return true;
+    const key = subagentSlotKey(sessionID, callID, id);
+    return root.slots.request(key, request, this.subagentLimit(root));
   }
 
   /** One after another for each card, so that no request is answered twice. Null: by the settings. */

@@ -23,11 +23,6 @@ export interface HostAction {
   readonly grant?: string;
 }
 
-export interface BrowserCall {
-  readonly tool: string;
-  readonly args: unknown;
-}
-
 /** What the agent's browser knows of the task for which it does one call. */
 export interface BrowserTask {
   readonly chatId: string;

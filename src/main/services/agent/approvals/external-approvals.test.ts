@@ -10,13 +10,14 @@ const { tools } = DEFAULT_TASK_SETTINGS;
 afterEach(() => void vi.useRealTimers());
 
 test('the user answers for one action, or for the place in the whole chat', async () => {
-  const { approvals, click, card, answer, change } = askingChats();
+  const { approvals, click, asked, answer, change } = askingChats();
   const once = click();
-  expect(card()).toMatchObject({ resource: 'Рабочий стол · Mail', outsideSandbox: true });
+  expect(await asked()).toMatchObject({ resource: 'Рабочий стол · Mail', outsideSandbox: true });
   await answer('once');
   expect(await once).toMatchObject({ decision: 'allow', holder: 'one' });
 
   const late = click();
+  await asked();
   change({ reasoningEffort: 'low' });
   await answer('chat');
   expect(await late).toMatchObject({ decision: 'allow' });
@@ -24,7 +25,7 @@ test('the user answers for one action, or for the place in the whole chat', asyn
   await answer('chat');
   await whole;
   expect(await click()).toMatchObject({ decision: 'allow' });
-  const elsewhere = approvals.approveHostAction('session of one', { ...CLICK, grant: 'Bank' });
+  const elsewhere = approvals.approveHostAction('tools of one', { ...CLICK, grant: 'Bank' });
   await answer('reject', 'Never');
   expect(await elsewhere).toMatchObject({ decision: 'deny', note: 'Never' });
 });
@@ -49,22 +50,24 @@ test.each([
   async (noteLabel, end) => {
     vi.useFakeTimers();
     const chats = askingChats();
-    const { context, click, card } = chats;
-    const asked = click();
+    const { context, click, card, asked } = chats;
+    const approval = click();
+    await asked();
     expect(context.chat('one')?.status).toBe('awaiting');
     await end(chats);
-    expect(await asked).toMatchObject({ decision: 'deny' });
+    expect(await approval).toMatchObject({ decision: 'deny' });
     expect(card()).toMatchObject({ decision: 'reject', noteLabel });
     expect(context.chat('one')?.status).toBe('running');
   },
 );
 
 test('an answer does not allow what has been switched off meanwhile', async () => {
-  const { click, answer, change } = askingChats();
-  const asked = click();
+  const { click, asked, answer, change } = askingChats();
+  const approval = click();
+  await asked();
   change({ agent: PLAN_AGENT });
   await answer('once');
-  expect(await asked).toEqual({ decision: 'deny' });
+  expect(await approval).toEqual({ decision: 'deny' });
 });
 
 test('only the one chat that works can have called a connector', async () => {
@@ -88,10 +91,7 @@ test('the browser opens files of the task, and none to which a link leads', asyn
   const link = join(folder, 'link.html');
   for (const file of [outside, page]) writeFileSync(file, '');
   symlinkSync(outside, link);
-  const task = await approvals.browserTask('*', new AbortController().signal, {
-    tool: 'preview_open',
-    args: {},
-  });
+  const task = await approvals.browserTask('tools of one', new AbortController().signal);
   expect(await task.resolveFile(page)).toBe(page);
   await expect(task.resolveFile(link)).rejects.toThrow('File is outside this task');
   context.markStopped('one');

@@ -13,7 +13,6 @@ import type {
 import type { ActionLabel } from '../../../../domain/permission-cards.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
-import { soleActiveSessionId } from '../bridge-callers.ts';
 import { readOnlyAgent } from '../chat-agent.ts';
 import type { SessionState } from '../session-state.ts';
 import type { ApprovalServices } from './approval-services.ts';
@@ -23,7 +22,6 @@ import { chatSettingsKey } from './task-chat.ts';
 import { isTaskToolEnabled } from './task-tools.ts';
 
 const NOT_LOADED = 'Задача не загружена, откройте её и повторите';
-export const UNKNOWN_CALLER = 'не удалось определить, какая задача просит действие';
 
 const HOST_APPROVAL_TIMEOUT_MS = 10 * 60_000;
 const CANCELLED = 'Запрос отменён';
@@ -52,8 +50,6 @@ export interface ExternalAction {
 }
 
 export interface ApprovalOptions {
-  /** Only the session that is named may ask: no other chat answers for it. */
-  readonly exactSession?: boolean;
   /** The task's approval mode may allow it. */
   readonly auto?: boolean;
   /** An answer for the whole chat is remembered here, not by the service that asks. */
@@ -77,19 +73,17 @@ export class ExternalApprovals {
     this.#context = services.context;
   }
 
+  /** The session is the own one of the chat that asks. */
   async approveExternalAction(
-    requested: string | null | undefined,
+    sid: string,
     action: ExternalAction,
     signal?: AbortSignal,
     options: ApprovalOptions = {},
   ): Promise<ApprovalResult> {
-    const { exactSession = false, auto = true, rememberKind = true } = options;
-    const named = requested ? this.#context.rootIdOf(requested) : null;
-    if (exactSession && named === null) return denial(NOT_LOADED);
-    const sid = named ?? soleActiveSessionId(this.#context);
-    const state = sid === null ? undefined : this.#context.sessions.get(sid);
+    const { auto = true, rememberKind = true } = options;
+    const state = this.#context.sessions.get(sid);
     const chat = state && this.#context.chat(state.chatId);
-    if (sid === null || !state || !chat) return denial(UNKNOWN_CALLER);
+    if (!state || !chat) return denial(NOT_LOADED);
     if (signal?.aborted) return denial('запрос отменён');
     // A card would make a task look as if it went on.
     if (state.stopped || !isBusy(chat.status)) return denial(TASK_STOPPED);

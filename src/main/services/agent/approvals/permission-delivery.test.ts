@@ -11,17 +11,6 @@ import { preparedAgent } from '../prompt/fixtures/prepared-agent.ts';
 import { newSessionState } from '../session-state.ts';
 import { AgentApprovals } from './agent-approvals.ts';
 
-test('calls of one tool are let through one at a time, each for its chat', async () => {
-  const { context, approvals, replied, ask } = await listeningEngine();
-  await Promise.all(['one', 'two', 'three'].map(id => ask(id, 'host_screenshot')));
-  for (const id of ['one', 'two', 'three']) {
-    await expect.poll(() => replied.at(-1)).toContain(id);
-    expect(context.lane.claim('host_screenshot')).toBe(`session of ${id}`);
-  }
-  expect(replied).toHaveLength(3);
-  expect(approvals.awaitsUser(context.sessions.get('session of one') ?? fail())).toBe(false);
-});
-
 test('an answer that the engine does not take fails, and can be given again', async () => {
   const engine = await listeningEngine({ approvals: 'always' });
   const { context, approvals, replied, ask } = engine;
@@ -46,10 +35,6 @@ test('what the settings could not answer is put before the user', async () => {
   expect(state.permissions.get('request of one')?.part.decision).toBeNull();
   expect(engine.context.chat('one')?.status).toBe('awaiting');
 });
-
-function fail(): never {
-  throw new Error('no session');
-}
 
 /** Takes answers without being asked for anything else. */
 async function listeningEngine(settings: Partial<TaskSettings> = {}) {

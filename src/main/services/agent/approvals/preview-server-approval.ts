@@ -28,7 +28,7 @@ export async function approvePreviewServer(
     requireSession(context, chatId),
     cardOf(server),
     signal,
-    { exactSession: true, auto: false, rememberKind: false, outsideSandbox: false },
+    { auto: false, rememberKind: false, outsideSandbox: false },
   );
   if (approval.decision !== 'allow') throw new Error('server-start-not-approved');
   assertMayStart(context, requireChat(context, chatId), server);

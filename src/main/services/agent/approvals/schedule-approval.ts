@@ -31,7 +31,7 @@ export async function approveSchedule(
       actionLabel: { kind: 'schedule', action, name },
     },
     signal,
-    { exactSession: true, auto: false, rememberKind: false, outsideSandbox: false },
+    { auto: false, rememberKind: false, outsideSandbox: false },
   );
   if (approval.decision !== 'allow') throw new Error('schedule-not-approved');
   assertMaySchedule(context, chatId);

@@ -22,7 +22,7 @@ export async function approveTerminal(
     requireSession(context, chatId),
     use === 'read' ? readingOf(detail) : runOf(detail),
     signal,
-    { exactSession: true, auto: use === 'read', rememberKind: false, outsideSandbox: false },
+    { auto: use === 'read', rememberKind: false, outsideSandbox: false },
   );
   if (approval.decision !== 'allow') throw new Error('terminal-action-not-approved');
   terminalDecision(context, chatId, use, detail);

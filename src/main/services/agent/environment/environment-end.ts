@@ -64,7 +64,7 @@ export class EnvironmentEnd {
   }
 
   #stepsFor(env: RunningEnvironment, keep: string | undefined): readonly (() => void)[] {
-    const { options, lane } = this.#context;
+    const { options } = this.#context;
     const states = [...this.#context.sessions.values()];
     const chats = [...new Set(states.map(state => state.chatId))];
     const failing = states
@@ -81,7 +81,6 @@ export class EnvironmentEnd {
       ...chats.map(chatId => () => this.#sessions.interruptChat(chatId, chatId === keep)),
       ...chats.map(chatId => () => this.#context.endNetworkTrouble(chatId)),
       () => options.onTeardown?.(),
-      () => lane.clear(),
       ...revocations(options, env),
     ];
   }
