@@ -2,10 +2,10 @@
 import { expect, onTestFinished } from 'vitest';
 import type { MessagePart, PermissionPart, QuestionPart } from '../../src/domain/message-parts.ts';
 import type { TaskSettings } from '../../src/domain/task-settings.ts';
-import { startTestAgent } from '../../src/main/services/agent-service/fixtures/test-agent.ts';
 import type { ModelScript, ModelStep } from '../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../stand-ins/router/start.ts';
 import { temporaryFolder } from './temporary-folder.ts';
+import { startTestAgent } from './test-agent.ts';
 
 export type Card = PermissionPart | QuestionPart;
 

@@ -11,8 +11,8 @@ import {
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { answer, chat, question } from '../../../../test/support/chat-records.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { startTestAgent } from '../../../../test/support/test-agent.ts';
 import { Store } from '../store/store.ts';
-import { startTestAgent } from './fixtures/test-agent.ts';
 
 test('a chat works, is forked, archived and purged', async () => {
   const { agent, asked } = await agentAnswering(

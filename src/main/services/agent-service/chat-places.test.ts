@@ -2,9 +2,9 @@ import { realpathSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { startTestAgent } from '../../../../test/support/test-agent.ts';
 import type { LiveSettings } from '../../core/settings/settings-service.ts';
 import { connectorServer } from '../agent/environment/fixtures/connector-server.ts';
-import { startTestAgent } from './fixtures/test-agent.ts';
 
 const OWN_AGENT = { id: 'own', name: 'Own', description: '', prompt: '', modelId: null } as const;
 

@@ -5,12 +5,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { processesWith, stillRunning } from '../../../../../test/support/processes.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
+import { startTestEnvironment } from '../../../../../test/support/test-environment.ts';
 import type { TaskSettings } from '../../../../domain/task-settings.ts';
 import { engineHome } from '../../opencode/engine-home.ts';
 import type { AgentOptions } from '../agent-options.ts';
 import { EnvironmentBusyError } from '../environment-busy-error.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
-import { startTestEnvironment } from './fixtures/test-environment.ts';
 
 const NOTHING_OPEN = expect.objectContaining({ open: [] });
 const NEIGHBOUR: TaskSettings['network'] = { mode: 'allowlist', allowlist: ['127.0.0.2'] };

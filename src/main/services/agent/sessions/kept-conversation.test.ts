@@ -4,7 +4,7 @@ import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { summary } from '../../../../../test/support/followed-chat.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { startTestAgent } from '../../agent-service/fixtures/test-agent.ts';
+import { startTestAgent } from '../../../../../test/support/test-agent.ts';
 import { engineHome } from '../../opencode/engine-home.ts';
 
 const ENGINE_STARTS_MS = 120_000;
