@@ -16,7 +16,7 @@ import { openProfileDatabase, openProfileDatabaseToRead } from './profile-databa
 import { QUEUE_ROW_PREFIX } from './profile-rows.ts';
 import { StoredChatRecords } from './stored-chat-records.ts';
 import { StoredChats } from './stored-chats.ts';
-import { type MessageSpend, StoredMessages } from './stored-messages.ts';
+import { StoredMessages } from './stored-messages.ts';
 import { StoredSchedules } from './stored-schedules.ts';
 import { StoredSettings } from './stored-settings.ts';
 
@@ -158,10 +158,6 @@ export class Store {
   /** The charged answers of every chat, by its id, without what they say. */
   usageTurns(): Map<string, AssistantMessage[]> {
     return this.#messages.usageTurns();
-  }
-
-  messageSpend(chatId: string): MessageSpend {
-    return this.#messages.messageSpend(chatId);
   }
 
   /** The messages that hold the text in any case, those of the newest chats first. */

@@ -1,4 +1,4 @@
-import type { AssistantMessage, MessageRecord, TurnUsage } from '../../../domain/chat-records.ts';
+import type { AssistantMessage, MessageRecord } from '../../../domain/chat-records.ts';
 import type { MessageSearchHit } from '../../../domain/message-search.ts';
 import { type Atomic, recordIn, type StatementSource } from './statements.ts';
 import { StoredMessageSearch } from './stored-message-search.ts';
@@ -19,22 +19,6 @@ const USAGE_TURNS = `SELECT chat_id, json_object(
   FROM messages
   WHERE doc ->> '$.role' = 'assistant' AND json_type(doc, '$.usage') = 'object'
   ORDER BY chat_id, position`;
-const SPEND = `SELECT json_object(
-    'role', doc -> '$.role', 'createdAt', doc -> '$.createdAt', 'usage', doc -> '$.usage') AS doc
-  FROM messages
-  WHERE chat_id = ? AND (doc ->> '$.role' = 'user' OR json_type(doc, '$.usage') = 'object')
-  ORDER BY position`;
-
-/** What the turns of a chat have cost so far. */
-export interface MessageSpend {
-  readonly amounts: readonly TurnUsage[];
-  /** When the user wrote the message whose answer has no charge yet; null when there is none. */
-  readonly openSince: number | null;
-}
-
-type SpendRow =
-  | { readonly role: 'user'; readonly createdAt: number }
-  | { readonly role: 'assistant'; readonly usage: TurnUsage };
 
 /** The messages of every chat in their order, each written together with what the search finds. */
 export class StoredMessages {
@@ -90,22 +74,6 @@ export class StoredMessages {
       else turns.set(chatId, [turn]);
     }
     return turns;
-  }
-
-  messageSpend(chatId: string): MessageSpend {
-    const amounts: TurnUsage[] = [];
-    let openSince: number | null = null;
-    for (const message of this.#statement(SPEND)
-      .all(chatId)
-      .map(recordIn<SpendRow>)) {
-      if (message.role === 'user') {
-        openSince = message.createdAt;
-      } else {
-        amounts.push(message.usage);
-        openSince = null;
-      }
-    }
-    return { amounts, openSince };
   }
 
   searchMessages(query: string): MessageSearchHit[] {

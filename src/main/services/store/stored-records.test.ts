@@ -47,17 +47,13 @@ test('a message keeps its place, and a list that cannot be stored changes nothin
   expect(store.listMessages('chat')).toEqual([rewritten, a, c]);
 });
 
-test('charges are summed up without the texts, and tell since when a turn has none', () => {
+test('charged answers are listed without what they say', () => {
   const { store } = openedStore();
   const usage = { inputTokens: 1, outputTokens: 2, cost: 0.5, pending: false };
   const charged = { ...answer('b', 'long'), usage };
   store.putMessage('chat', question('a', 'one', 10));
   store.putMessage('chat', charged);
   store.putMessage('chat', answer('c', 'free'));
-  expect(store.messageSpend('chat')).toEqual({ amounts: [usage], openSince: null });
-  store.putMessage('chat', question('d', 'two', 20));
-  store.putMessage('chat', answer('e', 'free'));
-  expect(store.messageSpend('chat')).toEqual({ amounts: [usage], openSince: 20 });
   expect(store.usageTurns()).toEqual(new Map([['chat', [{ ...charged, parts: [] }]]]));
 });
 

@@ -1,7 +1,13 @@
 import type { AgentEvent } from '../../../../domain/agent-events.ts';
 import type { MessageRecord, TurnUsage } from '../../../../domain/chat-records.ts';
-import type { MessageSpend } from '../../store/stored-messages.ts';
 import type { AgentContext } from '../agent-context.ts';
+
+/** What the turns of a chat have cost so far. */
+export interface MessageSpend {
+  readonly amounts: readonly TurnUsage[];
+  /** When the user wrote the message whose answer has no charge yet; null when there is none. */
+  readonly openSince: number | null;
+}
 
 /** The time of a question, or what an answer took. */
 type Entry = number | TurnUsage | null;
