@@ -9,7 +9,7 @@ import { failuresOf } from './failures-of.ts';
 type StopEngine = () => Promise<void>;
 type SessionEndings = Pick<
   AgentSessions,
-  'cancelScheduledRebuilds' | 'expireSession' | 'interruptChat'
+  'cancelScheduledRebuilds' | 'expireSession' | 'flushRebuilds' | 'interruptChat'
 >;
 
 export class EnvironmentEnd {
@@ -45,7 +45,6 @@ export class EnvironmentEnd {
   /** Every step is taken, whatever becomes of the others. */
   async #stop(keep: string | undefined): Promise<void> {
     const { env } = this.#context;
-    this.#context.env = null;
     const failures = [...(env ? failuresOf(this.#stepsFor(env, keep)) : [])];
     if (env) this.#engines.add(() => env.runtime.stop());
     for (const stop of this.#engines) {
@@ -64,14 +63,19 @@ export class EnvironmentEnd {
   }
 
   #stepsFor(env: RunningEnvironment, keep: string | undefined): readonly (() => void)[] {
-    const { options } = this.#context;
-    const states = [...this.#context.sessions.values()];
+    const { options, sessions } = this.#context;
+    const states = [...sessions.values()];
     const chats = [...new Set(states.map(state => state.chatId))];
     const failing = states
       .filter(({ parent, chatId }) => parent === null && chatId !== keep)
       .map(({ chatId }) => chatId)
       .filter(chatId => this.#context.isChatBusy(chatId));
     return [
+      // The last words: only the environment can tell where the files are that they speak of.
+      ...[...sessions.keys()].map(id => () => this.#sessions.flushRebuilds(id)),
+      () => {
+        this.#context.env = null;
+      },
       () => env.eventsAbort.abort(),
       // One that is still to come would write over the interrupted feeds.
       () => this.#sessions.cancelScheduledRebuilds(),

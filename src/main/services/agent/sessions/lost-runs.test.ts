@@ -11,6 +11,7 @@ import {
 import type { AssistantMessage, SubagentRecord } from '../../../../domain/chat-records.ts';
 import type { MessagePart } from '../../../../domain/message-parts.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/task-settings.ts';
+import { EnvironmentEnd } from '../environment/environment-end.ts';
 
 const COMMAND: MessagePart = {
   ...{ type: 'tool', id: 'step', kind: 'shell', title: 'Build', status: 'running' },
@@ -55,6 +56,18 @@ test('an answer whose run was lost ends as it was, whatever the engine says of i
   hearMessage(answered('a2', 6, 'Built'));
   expect(store.listMessages(CHAT)[1]).toMatchObject(lost);
   expect(feed().at(-1)).toBe('running: Built');
+});
+
+test('an answer keeps the last words that came before its environment ended', async () => {
+  const { context, feed, hear, hearMessage, sessions } = followedChat();
+  hearMessage(said('u1', 1, 'Tell me'));
+  hearMessage(answered('a1', 2, 'Half a', { time: { created: 2 } }));
+  hear('message.part.delta', {
+    ...{ sessionID: SESSION, messageID: 'a1', partID: 'a1-text' },
+    ...{ field: 'text', delta: ' sentence' },
+  });
+  await new EnvironmentEnd(context, sessions, { cancelHostApprovals() {} }).stopCurrent();
+  expect(feed()).toEqual(['user: Tell me', 'error: Half a sentence']);
 });
 
 test('a chat that a new environment takes over keeps its status', () => {
