@@ -45,6 +45,8 @@ export interface SessionState {
   order: string[];
   stopped: boolean;
   busy: boolean;
+  /** Another request is being prepared for the engine: a turn that ends is an earlier one. */
+  awaitsRequest: boolean;
   /** The engine has a request and has not begun with it: a turn that ends is an earlier one. */
   awaitsTurn: boolean;
   /** Files that existed before: what the agent writes there is a change. */
@@ -75,6 +77,7 @@ export function newSessionState(
     order: [],
     stopped: false,
     busy: false,
+    awaitsRequest: false,
     awaitsTurn: false,
     knownFiles: new Set(),
     costs: [...costs],

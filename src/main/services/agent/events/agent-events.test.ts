@@ -20,6 +20,13 @@ test.each<
   ['is done when its turn ends', 'running', {}, [busy, idle], 'done'],
   ['works on while a model is asked again', 'running', {}, [busy, retry], 'running'],
   ['works on when only an earlier turn ends', 'running', { awaitsTurn: true }, [idle], 'running'],
+  [
+    'works on when its turn ends while the next message is prepared',
+    'running',
+    { awaitsRequest: true },
+    [busy, idle],
+    'running',
+  ],
   ['is found at work after its message seemed lost', 'error', {}, [busy], 'running'],
   ['stays stopped whatever still arrives', 'stopped', { stopped: true }, [busy, failed], 'stopped'],
   ['fails with its turn', 'running', {}, [busy, failed, idle], 'error'],

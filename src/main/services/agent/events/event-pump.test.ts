@@ -12,6 +12,7 @@ test('what happens while the event stream is down is found again', {
     taskScript([
       [{ pause: 500 }, shell('echo one')],
       [{ pause: 500 }, { say: 'All done' }],
+      [{ say: 'Half' }, { pause: 60_000 }],
     ]),
   );
   const { service, id } = agent;
@@ -38,6 +39,14 @@ test('what happens while the event stream is down is found again', {
   expect(await agent.outcome()).toEqual(['shell completed', 'All done']);
   expect(service.context.chat(id)?.status).toBe('done');
   expect(agent.cards()).toHaveLength(1);
+
+  await service.send(id, 'Go on');
+  const last = () => agent.store.listMessages(id).at(-1);
+  await expect.poll(last).toMatchObject({ status: 'running', parts: [{ markdown: 'Half' }] });
+  const backAfterStop = events.interrupt();
+  await service.stop(id);
+  backAfterStop();
+  await expect.poll(last).toMatchObject({ status: 'stopped', parts: [{ streaming: false }] });
 });
 
 /** Cuts the engine's event stream, and lets no new one begin until it may. */

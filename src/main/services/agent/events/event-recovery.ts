@@ -62,8 +62,12 @@ async function recoverTurn(
   if (isAtWork !== false || !isFollowed() || context.sessions.get(sid) !== state) return;
   events.handle({ type: 'session.idle', properties: { sessionID: sid } });
 
-  /** A chat whose message is still on its way into the engine has no turn there yet. */
+  /**
+   * Also when the chat was stopped and its turn has not been seen to end. One whose message is still on
+   * its way into the engine has no turn there yet.
+   */
   function isFollowed(): boolean {
-    return context.isCurrent(env) && context.isChatBusy(chatId) && !context.sending.has(chatId);
+    const isAtWork = context.isChatBusy(chatId) || context.sessionOf(chatId)?.state.busy === true;
+    return context.isCurrent(env) && isAtWork && !context.sending.has(chatId);
   }
 }

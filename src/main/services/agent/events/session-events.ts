@@ -80,12 +80,10 @@ function adoptIfSubagent(sessions: EventServices['sessions'], info: SessionInfo)
   return true;
 }
 
-function becameIdle({ context, sessions }: EventServices, { sid, state }: ChatSession): void {
+function becameIdle({ sessions }: EventServices, { sid, state }: ChatSession): void {
   state.busy = false;
   sessions.rebuild(sid);
-  // A later request is on its way, and the chat's status is about that one.
-  const isPast = state.stopped ? context.sending.has(state.chatId) : state.awaitsTurn;
-  if (state.parent === null && !isPast) sessions.settle(state);
+  if (state.parent === null) sessions.settle(state);
 }
 
 /** The engine tells it again at each step of a turn. */

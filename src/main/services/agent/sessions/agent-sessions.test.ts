@@ -129,6 +129,40 @@ test("the router's charges take the place of the engine's estimate, each in its 
   expect(store.listUsage(CHAT)).toHaveLength(4);
 });
 
+test('what a chat has spent grows while its turn works, and is not counted twice at its end', () => {
+  const { context, hear, hearMessage, sessions, state } = followedChat();
+  hearMessage(said('u1', 10, 'Hello'));
+  state.busy = true;
+  hearMessage(answered('a1', 11, 'Hi', { time: { created: 11 } }));
+  const costs = [charge(12, 0.1), charge(13, 0.2)].map(usage => {
+    sessions.recordUsage(usage);
+    return context.chat(CHAT)?.cost;
+  });
+  expect(costs).toEqual([0.1, 0.3]);
+  hear('session.idle', { sessionID: SESSION });
+  expect(context.chat(CHAT)?.cost).toBe(0.3);
+});
+
+test('nothing in a stopped answer works on, though its end was never told', () => {
+  const { hear, hearMessage, state, store } = followedChat();
+  hearMessage(said('u1', 1, 'Build it'));
+  const { info, parts } = answered('a1', 2, 'Half a', { time: { created: 2 } });
+  const running = { status: 'running', input: { command: 'make' }, time: { start: 3 } };
+  const step = { type: 'tool', tool: 'bash', callID: 'call', state: running };
+  state.busy = true;
+  hearMessage({
+    info,
+    parts: [...parts, { ...step, id: 'step', sessionID: SESSION, messageID: 'a1' }],
+  });
+  const shown = () => store.listMessages(CHAT)[1];
+  const working = [{ streaming: true }, { status: 'running' }];
+  expect(shown()).toMatchObject({ status: 'running', parts: working });
+  state.stopped = true;
+  hear('session.idle', { sessionID: SESSION });
+  const ended = [{ streaming: false }, { status: 'error' }];
+  expect(shown()).toMatchObject({ status: 'stopped', parts: ended });
+});
+
 test('a message that arrives while the history is read keeps its place and its end', async () => {
   const running = answered('a1', 2, 'Hi', { time: { created: 2 } });
   const { hearMessage, feed, sessions } = followedChat({}, () => {

@@ -148,7 +148,9 @@ export class AgentSessions {
     const chat = this.#context.chat(chatId);
     if (!chat) return;
     const usage = this.#spending.chatUsage(state);
-    if (isBusy(chat.status)) {
+    // Once a later request is on its way, the chat's status is about that one.
+    const isPast = state.awaitsRequest || (state.awaitsTurn && !state.stopped);
+    if (isBusy(chat.status) && !isPast) {
       const status = sessionEnd(state, this.#approvals.awaitsUser(state));
       this.#context.patchChat(chatId, { status, ...usage });
     } else {

@@ -1,6 +1,6 @@
 /** Tells a turn of a session as the one answer that the feed shows for it. */
 import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-records.ts';
-import { isOpenRequest } from '../../../../domain/interruption.ts';
+import { closeParts, isOpenRequest } from '../../../../domain/interruption.ts';
 import type { PlanPart } from '../../../../domain/message-parts.ts';
 import { errorText, wasAborted } from '../../opencode/mapping/error-text.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
@@ -32,7 +32,7 @@ export function turnFacts(state: SessionState, turn: FeedTurn, earlier: EarlierT
   const cards = cardsOf(state, turn);
   const isLast = turn.endedAt === null;
   const isComplete = Boolean(turn.answers.at(-1)?.time.completed);
-  const isWorking = state.busy || (!isComplete && !earlier.stored);
+  const isWorking = state.busy || !(isComplete || state.stopped || earlier.stored);
   const busy = isLast && isWorking && !earlier.interrupted;
   const end = busy ? 'running' : endOf(turn, isLast && state.stopped, earlier);
   const usage = busy ? null : usageOf(state, turn, earlier);
@@ -65,8 +65,11 @@ export function turnMessage(
     request: turn.user ?? undefined,
     knownFiles: state.knownFiles,
   });
-  if (!message || !earlier.stored) return message;
-  return { ...message, parts: withEarlierCards(message.parts, earlier.stored.parts) };
+  if (!message) return null;
+  // The engine may have been gone before it could tell of their end.
+  const parts =
+    status === 'stopped' || status === 'error' ? closeParts(message.parts) : message.parts;
+  return { ...message, parts: withEarlierCards(parts, earlier.stored?.parts ?? []) };
 }
 
 /** A card whose answer is unknown belongs to the newest turn. */

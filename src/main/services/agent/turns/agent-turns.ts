@@ -52,6 +52,8 @@ export class AgentTurns {
     if (!isListed(chat)) throw new Error('chat-archived-or-deleted');
     this.#services.environment.assertEnvironmentFor(chat);
     const end = context.beginSend(chatId);
+    const earlier = context.sessionOf(chatId)?.state;
+    if (earlier) earlier.awaitsRequest = true;
     try {
       context.cancelled.delete(chatId);
       const title = internal ? null : titleForFirstMessage(chat, text);
@@ -62,9 +64,12 @@ export class AgentTurns {
       if (!isTaken) this.#endUnsent(chatId, 'stopped');
       return isTaken;
     } catch (error) {
-      this.#endUnsent(chatId, error instanceof EnvironmentBusyError ? chat.status : 'error');
+      // An earlier turn may have ended meanwhile.
+      const before = isBusy(chat.status) ? 'done' : chat.status;
+      this.#endUnsent(chatId, error instanceof EnvironmentBusyError ? before : 'error');
       throw error;
     } finally {
+      if (earlier) earlier.awaitsRequest = false;
       end();
     }
   }

@@ -58,6 +58,7 @@ export async function sendRequest(
 
   const place = { env, chat, directory };
   session.state.stopped = false;
+  session.state.awaitsRequest = false;
   session.state.awaitsTurn = true;
   // The end of an earlier turn may just have settled the chat.
   if (!context.isChatBusy(chatId)) context.patchChat(chatId, { status: 'running' });
