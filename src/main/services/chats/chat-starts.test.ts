@@ -1,7 +1,7 @@
 import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { answer, chat, question } from '../../../../test/support/chat-records.ts';
+import { chat, question } from '../../../../test/support/chat-records.ts';
 import { killInTheMidst } from '../../../../test/support/killed-process.ts';
 import { openedStore } from '../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
@@ -67,8 +67,7 @@ test.each([
   onTestFinished(() => store.close());
   const starts = new ChatStarts(store);
   starts.sweep();
-  const isSettled = point === 'when the start was over';
-  expect(starts.messages(ID, [])).toEqual(isSettled ? [] : [request().message]);
+  expect(starts.messages(ID, [])).toEqual([request().message]);
   const resent = starts.start(request(), {
     create: () => stored(store),
     async send() {
@@ -170,21 +169,33 @@ test('only a purge calls off what has started', async () => {
   expect(starts.cancel('chat_of_another_kind')).toBe(false);
 });
 
-test.each<[string, feed: readonly MessageRecord[], shown: readonly string[], seconds?: number]>([
+test.each<[string, feed: readonly MessageRecord[], shown: readonly string[]]>([
   ['stands in an empty feed', [], ['Hello']],
   ['takes the place of an empty one', [question('blank', '', 20)], ['Hello']],
   ['comes before what was said later', [question('next', 'Next', 20)], ['Hello', 'Next']],
   ['is shown once', [question('engine', 'Hello', 20)], ['Hello']],
-  ['is not added to an answer', [answer('answer', 'Hi')], ['Hi']],
-  ['is given up after 30 s', [], [], 31],
-])('a first message that was taken %s', async (_, feed, shown, seconds = 29) => {
+])('a first message that was taken %s', async (_, feed, shown) => {
   const { starts, start } = profile();
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
   await start();
-  vi.setSystemTime(Date.now() + seconds * 1000);
   expect(starts.messages(ID, feed).map(textOf)).toEqual(shown);
 });
+
+test.each(['stop', 'remove'] as const)(
+  'a message that may have been sent outlasts the stop of what came later: %s',
+  async mode => {
+    const { starts, start, steps } = profile();
+    steps.send.mockImplementation(async () => {
+      starts.cancel(ID, 'stop');
+      throw new Error('agent-prompt-outcome-unknown');
+    });
+    expect(await outcomeOf(start())).toBe('agent-prompt-outcome-unknown');
+    expect(starts.cancel(ID, mode)).toBe(false);
+    expect(starts.messages(ID, [])).toEqual([request().message]);
+    expect(await outcomeOf(start())).toBe('chat-start-outcome-unknown');
+    expect(starts.cancel(ID, 'purge')).toBe(true);
+    expect(starts.messages(ID, [])).toEqual([]);
+  },
+);
 
 test('a window that was shown the first message early gets the whole feed once more', async () => {
   const { starts, start } = profile();
@@ -197,21 +208,30 @@ test('a window that was shown the first message early gets the whole feed once m
   expect(starts.needsHistoryMerge(ID)).toBe(false);
 });
 
-test('after 30 days only what may have been sent is remembered, without its words', async () => {
+test('after 30 days a start is forgotten, but never what only it knows of its chat', () => {
   const { store, starts } = profile();
   const at = Date.now() - 31 * DAY_MS;
   const { message } = request();
-  const key = (phase: string) => `chatStart:chat_req_${phase.padStart(32, '0')}`;
-  for (const [id, phase] of [
-    ['1', 'creating'],
-    ['2', 'unknown'],
-    ['3', 'accepted'],
+  const ids = ['1', '2', '3', '4'].map(id => `chat_req_${id.padStart(32, '0')}`);
+  const [creating = '', unknown = '', shown = '', kept = ''] = ids;
+  store.putChat(chat(shown), null);
+  store.putChat(chat(kept), null);
+  for (const [id, receipt] of [
+    [creating, { phase: 'creating', message }],
+    [unknown, { phase: 'unknown', message }],
+    [shown, { phase: 'accepted' }],
+    [kept, { phase: 'accepted', message }],
   ] as const) {
-    store.setSetting(key(id), { digest: 'd', phase, message, at });
+    store.setSetting(`chatStart:${id}`, { digest: 'd', at, ...receipt });
   }
   starts.sweep();
-  expect(store.settingKeys('chatStart:')).toEqual([key('2')]);
-  expect(store.getSetting(key('2'), null)).toEqual({ digest: 'd', phase: 'unknown', at });
+  expect(store.settingKeys('chatStart:')).toEqual([`chatStart:${unknown}`, `chatStart:${kept}`]);
+  expect(store.getSetting(`chatStart:${unknown}`, null)).toEqual({
+    digest: 'd',
+    phase: 'unknown',
+    at,
+  });
+  expect(starts.messages(kept, [])).toEqual([message]);
 });
 
 /** A profile in which one chat can be started. */

@@ -86,10 +86,9 @@ export class ChatStarts {
   cancel(chatId: string, mode: StartCancellation = 'stop'): boolean {
     const receipt = this.#receipts.read(chatId);
     if (!receipt) return false;
-    const isOver = receipt.phase === 'accepted' || receipt.phase === 'failed';
+    const { digest, phase } = receipt;
+    const isOver = phase === 'accepted' || phase === 'failed' || this.#isLeft(chatId);
     if (isOver && mode !== 'purge') return false;
-    this.#firstMessages.withdraw(chatId);
-    const { digest } = receipt;
     this.#receipts.write(chatId, { digest, chatId, phase: 'cancelled', cancellation: mode });
     return true;
   }
@@ -140,8 +139,7 @@ export class ChatStarts {
     }
     this.assertActive(requestId);
     if (this.#receipts.read(requestId)?.phase !== 'accepted') {
-      this.#firstMessages.accept(chatId, message);
-      this.#settle(requestId, { digest, chatId, phase: 'accepted' });
+      this.#settle(requestId, { digest, message, chatId, phase: 'accepted' });
     }
     return this.#store.getChat(chatId) ?? chat;
   }
@@ -160,9 +158,20 @@ export class ChatStarts {
     throw new VerdalError(CANCELLED);
   }
 
+  /**
+   * Nobody waits for the start any more, and its chat is there: whoever stops or removes that means
+   * what came later. The first message stays, whatever became of it.
+   */
+  #isLeft(chatId: string): boolean {
+    return !this.#running.pending(chatId) && this.#store.getChat(chatId) !== null;
+  }
+
   /** Where the outcome can't be written, the record before it stands, which never sends twice. */
   #settle(requestId: string, receipt: ChatStartReceipt): void {
-    if (this.#receipts.read(requestId)?.phase === 'cancelled') return;
+    const { phase, cancellation } = this.#receipts.read(requestId) ?? {};
+    // A message that may have arrived is still shown, unless its chat goes for good.
+    const isKept = receipt.phase === 'unknown' && cancellation !== 'purge';
+    if (phase === 'cancelled' && !isKept) return;
     try {
       this.#receipts.write(requestId, receipt);
     } catch (error) {

@@ -30,10 +30,10 @@ const chatStartReceipt = z.object({
   phase: z
     .enum(['creating', 'sending', 'accepted', 'unknown', 'failed', 'cancelled'])
     .catch('unknown'),
-  /** The first message, until it is settled what became of it. */
+  /** The first message, until the agent shows it or surely never got it. */
   message: userMessage.optional().catch(undefined),
   chatId: z.string().optional(),
-  cancellation: z.enum(['stop', 'remove', 'purge']).optional(),
+  cancellation: z.enum(['stop', 'remove', 'purge']).optional().catch(undefined),
   /** When it was written; earlier versions didn't tell. */
   at: z.number().optional(),
 });
@@ -76,13 +76,16 @@ export class StartReceipts {
     const stored = chatStartReceipt.safeParse(readProfileSetting(this.#store, key, null)).data;
     if (!stored) return null;
     const at = stored.at ?? assumedTime(stored);
-    const isExpired = Date.now() - at > RECEIPT_TTL_MS;
+    const { message, ...settled } = stored;
+    const isOver = stored.phase === 'cancelled' || stored.phase === 'failed';
+    // The message then stands nowhere else in its chat.
+    const isNeeded = message !== undefined && !isOver && this.#store.getChat(requestId) !== null;
+    const isExpired = !isNeeded && Date.now() - at > RECEIPT_TTL_MS;
     if (isExpired && !mayHaveSent(stored.phase)) {
       this.#store.deleteSetting(key);
       return null;
     }
-    const { message, ...settled } = stored;
-    const isMessageOver = message !== undefined && (isExpired || isFinished(stored.phase));
+    const isMessageOver = message !== undefined && (isExpired || isOver);
     if (stored.at !== undefined && !isMessageOver) return stored;
     const receipt = { ...(isMessageOver ? settled : stored), at };
     this.#save(requestId, receipt);
@@ -98,10 +101,6 @@ export class StartReceipts {
 /** Its receipt is never forgotten: the message would be sent a second time. */
 export function mayHaveSent(phase: StartPhase): boolean {
   return phase === 'sending' || phase === 'unknown';
-}
-
-function isFinished(phase: StartPhase): boolean {
-  return phase === 'accepted' || phase === 'cancelled' || phase === 'failed';
 }
 
 function assumedTime({ phase, message }: ChatStartReceipt): number {
