@@ -1,6 +1,4 @@
 /** All chats reach the application's tools with one token: a call must never count as another chat's. */
-import { symlinkSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
@@ -14,19 +12,19 @@ const ROUNDS = 10;
 test('chats that make the same calls at the same moment are each known by their own', {
   timeout: 60_000,
 }, async () => {
-  const results = new Map<string, readonly string[]>();
+  const callers = new Map<string, readonly string[]>();
   await using router = await startStandInRouter({
     script({ tools, messages }) {
       if (tools.length === 0) return [{ say: 'Title' }];
-      const request = messages.findLast(({ role }) => role === 'user')?.text ?? '';
-      const answers = messages.flatMap(({ role, text }) => (role === 'tool' ? text : []));
-      results.set(request, answers);
-      const [chatId, subagent] = request.split(' ');
-      if (answers.length >= ROUNDS * 2) return [{ say: 'Done' }];
+      const asked = messages.findLastIndex(({ role }) => role === 'user');
+      const request = messages[asked]?.text ?? '';
+      const answers = messages.slice(asked).filter(({ role }) => role === 'tool');
+      const told = answers.map(({ text }) => text);
+      callers.set(request, told);
+      if (told.length >= ROUNDS * 2) return [{ say: 'Done' }];
       const click = { call: 'host_click', with: {} };
-      if (answers.length > 0 || subagent) return [click, click];
-      const prompt = `${chatId} subagent`;
-      const task = { description: 'Click', prompt, subagent_type: 'general' };
+      if (told.length > 0 || request.startsWith('Help')) return [click, click];
+      const task = { description: 'Help', prompt: `Help ${request}`, subagent_type: 'general' };
       return [click, { call: 'task', with: task }];
     },
   });
@@ -39,18 +37,22 @@ test('chats that make the same calls at the same moment are each known by their 
     },
   });
   onTestFinished(() => bridge.close());
-  // The engine may know its folders by their real paths.
-  const profile = join(temporaryFolder(), 'profile');
-  symlinkSync(temporaryFolder(), profile);
   const hostBridge = () => bridgeEndpoint(bridge);
+  const profile = temporaryFolder();
   await using agent = await startTestAgent({ router, profile, changes: { hostBridge } });
   const tools = { ...DEFAULT_TASK_SETTINGS.tools, computerUse: true };
-  const chats = [1, 2].map(() => agent.newChat({ approvals: 'always', tools }));
-  await Promise.all(chats.map(({ id }) => agent.service.send(id, id)));
-  await Promise.all(chats.map(({ id }) => agent.reached(id, 'done', 'error')));
-  for (const { id } of chats) {
-    const clicks = Array(ROUNDS * 2).fill(id);
-    expect(results.get(`${id} subagent`)).toEqual(clicks);
-    expect(results.get(id)).toEqual(clicks.with(1, expect.stringContaining('Done')));
+  const first = agent.newChat({ approvals: 'always', tools });
+  await work(first.id);
+  // The engine begins a fork in the folder of its source.
+  await work(first.id, agent.service.fork(first.id, null).id);
+
+  async function work(...ids: readonly string[]) {
+    await Promise.all(ids.map(id => agent.service.send(id, id)));
+    await Promise.all(ids.map(id => agent.reached(id, 'done', 'error')));
+    for (const id of ids) {
+      const clicks = Array(ROUNDS * 2).fill(id);
+      expect(callers.get(`Help ${id}`)).toEqual(clicks);
+      expect(callers.get(id)).toEqual(clicks.with(1, expect.stringContaining('Done')));
+    }
   }
 });
