@@ -5,6 +5,7 @@
 import { constants } from 'node:fs';
 import { type FileHandle, lstat, open, readlink } from 'node:fs/promises';
 import { join } from 'node:path';
+import { codeOf } from '../../../shared/node/file-errors.ts';
 import { FileAccessError } from './file-access.ts';
 
 export interface HeldFolder extends AsyncDisposable {
@@ -25,7 +26,9 @@ const FOLDER_FLAGS = constants.O_RDONLY | (constants.O_DIRECTORY ?? 0);
 /** Takes a real path, and fails when a link on the way leads elsewhere by now. */
 export async function holdFolder(place: string): Promise<HeldFolder> {
   if (process.platform !== 'linux') return folderByPath(place);
-  const folder = await open(place, FOLDER_FLAGS);
+  const folder = await open(place, FOLDER_FLAGS).catch((error: unknown) => {
+    throw codeOf(error) === 'ENOTDIR' ? new FileAccessError() : error;
+  });
   try {
     if ((await openedPlace(folder, place)) === place) return heldBy(folder, place);
     // Fails by itself for a folder that was removed a moment ago.

@@ -41,12 +41,15 @@ test('a listing holds 300 files and tells when there are more', async () => {
   expect([files.length, truncated]).toEqual([300, true]);
 });
 
-test('a missing folder is empty, a link in its place a failure', async () => {
+test('a missing folder is empty, a link or a file in its place a failure', async () => {
   const folder = temporaryFolder();
   const path = join(folder, 'chat');
   expect(await listWorkFolder(path)).toEqual({ path, files: [], truncated: false });
   symlinkSync('/', path);
   await expect(listWorkFolder(path)).rejects.toThrow(FileAccessError);
+  const file = join(folder, 'file');
+  writeFileSync(file, '');
+  await expect(listWorkFolder(file)).rejects.toThrow(FileAccessError);
 });
 
 test('folders may vanish while they are listed', async () => {
