@@ -13,7 +13,7 @@ test('subagents beyond the limit start in the order in which they came', () => {
   ]);
   slots.drop('of c');
   expect(slots.finish('a', 2)).toEqual([item('of d')]);
-  expect([slots.holds('of d'), slots.waits('of c')]).toEqual([true, false]);
+  expect([ask('d', 1), slots.waits('of c')]).toEqual([true, false]);
   expect(ask('e', 1)).toBe(false);
   // A raised limit lets nobody past those who wait.
   expect(ask('f', 4)).toBe(false);

@@ -1,7 +1,7 @@
 /** Lets a bounded number of subagents work at once; the others wait in the order they came. */
 export class SubagentSlots<Item extends { readonly id: string }> {
-  /** From the call to the request that holds its slot. */
-  readonly #running = new Map<string, string>();
+  /** The calls that hold a slot. */
+  readonly #running = new Set<string>();
   #waiting: readonly { readonly key: string; readonly item: Item }[] = [];
 
   /** True: it may start now. Asking again changes nothing. */
@@ -9,7 +9,7 @@ export class SubagentSlots<Item extends { readonly id: string }> {
     if (this.#running.has(key)) return true;
     if (this.waits(item.id)) return false;
     if (this.#waiting.length === 0 && this.#running.size < limit) {
-      this.#running.set(key, item.id);
+      this.#running.add(key);
       return true;
     }
     this.#waiting = [...this.#waiting, { key, item }];
@@ -28,7 +28,7 @@ export class SubagentSlots<Item extends { readonly id: string }> {
     const free = Math.max(0, limit - this.#running.size);
     const admitted = this.#waiting.slice(0, free);
     this.#waiting = this.#waiting.slice(free);
-    for (const { key, item } of admitted) this.#running.set(key, item.id);
+    for (const { key } of admitted) this.#running.add(key);
     return admitted.map(({ item }) => item);
   }
 
@@ -44,10 +44,6 @@ export class SubagentSlots<Item extends { readonly id: string }> {
 
   waits(id: string): boolean {
     return this.#waiting.some(({ item }) => item.id === id);
-  }
-
-  holds(id: string): boolean {
-    return [...this.#running.values()].includes(id);
   }
 }
 
