@@ -1,4 +1,4 @@
-import type { ChatStatus } from '../../../domain/chat-records.ts';
+import type { ChatStatus, MessageRecord } from '../../../domain/chat-records.ts';
 import { isBusy } from '../../../domain/chat-rules.ts';
 import {
   type MessageQueue,
@@ -6,9 +6,10 @@ import {
   QUEUED_TEXT_MAX,
   type QueuedMessage,
 } from '../../../domain/message-queue.ts';
-import { VerdalError } from '../../../domain/port-errors.ts';
+import { isOutcomeUnknown, VerdalError } from '../../../domain/port-errors.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { log } from '../log.ts';
+import { isEchoed } from './message-echo.ts';
 import { newQueueId } from './queue-ids.ts';
 import type { StoredMessage, StoredMessageQueue } from './queue-readers.ts';
 import type { QueueRemovals } from './queue-removals.ts';
@@ -17,6 +18,8 @@ import {
   messageView,
   NO_QUEUE,
   queueView,
+  UNCONFIRMED,
+  unconfirmedMessages,
   WRITE_FAILED,
   waitingMessages,
   withHold,
@@ -24,6 +27,7 @@ import {
   withoutMessage,
   withRestored,
   withReturned,
+  withSent,
   withText,
 } from './queue-state.ts';
 import { type QueueChange, SavedQueue } from './saved-queue.ts';
@@ -37,6 +41,8 @@ export interface MessageQueuesOptions {
   readonly stop: (chatId: string) => Promise<void>;
   /** Null for a chat that is gone or deleted. */
   readonly status: (chatId: string) => ChatStatus | null;
+  /** The chat's stored feed. Without it only the user can tell what the agent has got. */
+  readonly messages?: (chatId: string) => readonly MessageRecord[];
   /** Null: nothing waits any more. */
   readonly persist: (chatId: string, queue: StoredMessageQueue | null) => void;
   readonly changed: (chatId: string, queue: MessageQueue) => void;
@@ -136,6 +142,7 @@ export class ChatQueue {
     if (this.#queue.state.paused) this.#queue.save(GOING_ON);
     this.#removals.liftPause(this.#chatId);
     this.#dispatch();
+    if (this.#isUnconfirmed) throw new VerdalError('queued-message-unconfirmed');
   }
 
   manualSend(): void {
@@ -144,10 +151,11 @@ export class ChatQueue {
   }
 
   async sendNow(messageId: string): Promise<void> {
+    this.#dropArrived();
     const { items, sending } = this.#queue.state;
     const message = items.find(({ id }) => id === messageId);
     if (!message || sending.includes(messageId) || this.#urgent) return;
-    if (!this.#queue.attempt({ ...GOING_ON, sending: [...sending, messageId] })) {
+    if (!this.#queue.attempt({ ...GOING_ON, ...withSent(this.#queue.state, messageId) })) {
       throw new VerdalError(WRITE_FAILED);
     }
     const urgent = { messageId, isStopping: true, free: Promise.withResolvers<void>() };
@@ -163,6 +171,7 @@ export class ChatQueue {
   statusChanged(status: ChatStatus | null): void {
     const wasBusy = this.#status !== null && isBusy(this.#status);
     this.#status = status;
+    this.#dropArrived();
     if (status && isBusy(status)) return;
     this.#urgent?.free.resolve();
     const { items, paused } = this.#queue.state;
@@ -184,14 +193,36 @@ export class ChatQueue {
     this.#urgent?.free.resolve();
   }
 
+  get #isUnconfirmed(): boolean {
+    return this.#queue.state.error === UNCONFIRMED.error;
+  }
+
+  /** What the chat shows was sent, whatever became of the answer to its sending. */
+  #dropArrived(): void {
+    const unconfirmed = unconfirmedMessages(this.#queue.state);
+    if (unconfirmed.length === 0) return;
+    const feed = this.#options.messages?.(this.#chatId) ?? [];
+    const arrived = unconfirmed.filter(({ text, payload, sentAt }) =>
+      isEchoed(feed, { text, attachments: payload }, sentAt),
+    );
+    if (arrived.length === 0) return;
+    const items = this.#queue.state.items.filter(item => !arrived.includes(item));
+    this.#queue.record({ items, ...(this.#isUnconfirmed && GOING_ON) });
+  }
+
   #dispatch(): void {
+    this.#dropArrived();
     const { items, paused } = this.#queue.state;
     const [first] = items;
     if (!first || first.held || paused || this.#isSendingFirst || this.#urgent) return;
     const status = this.#options.status(this.#chatId);
     if (!status || isBusy(status)) return;
+    if (first.sentAt !== undefined) {
+      this.#queue.record(UNCONFIRMED);
+      return;
+    }
     // What can't be marked now couldn't be taken out either, and would be sent again.
-    if (!this.#queue.attempt({ sending: [first.id] })) return;
+    if (!this.#queue.attempt(withSent(this.#queue.state, first.id))) return;
     this.#sendFirst(first).catch(error =>
       log(`queue of ${this.#chatId}: a message was not sent: ${messageOf(error)}`),
     );
@@ -220,8 +251,12 @@ export class ChatQueue {
       else this.#returnStopped(id);
     } catch (error) {
       if (isWanted()) {
-        const returned = withReturned(this.#queue.state, id);
-        this.#queue.record({ ...returned, paused: 'error', error: messageOf(error) });
+        const isUnconfirmed = isOutcomeUnknown(error);
+        this.#queue.record({
+          ...withReturned(this.#queue.state, id, isUnconfirmed),
+          paused: 'error',
+          error: isUnconfirmed ? UNCONFIRMED.error : messageOf(error),
+        });
       }
       throw error;
     }

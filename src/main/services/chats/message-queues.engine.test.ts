@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { ModelRequest } from '../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
@@ -35,8 +37,30 @@ test(
   TURNS_MS,
 );
 
+test(
+  'a message is answered once, although the connection broke when the agent had it',
+  async () => {
+    const profile = temporaryFolder();
+    const file = { id: 'file', name: 'notes.txt', kind: 'file', size: 5 } as const;
+    const path = join(profile, file.name);
+    writeFileSync(path, 'notes');
+    const { agent, queues, asked } = await queuedAgent(profile, text => {
+      if (text === 'first') throw new Error('agent-prompt-outcome-unknown');
+    });
+    const { id } = agent.newChat();
+    queues.add(id, 'first', [file], [{ ...file, path }]);
+    queues.add(id, 'second', [], []);
+    const answered = [expect.stringMatching(/^first\n.*notes\.txt/s), 'second'];
+    await expect.poll(() => asked, { timeout: 30_000 }).toEqual(answered);
+    await agent.reached(id, 'done');
+    expect(queues.all()).toEqual({});
+    expect(await agent.service.messages(id)).toHaveLength(4);
+  },
+  TURNS_MS,
+);
+
 /** A real agent that answers everything, with queues before its chats. */
-async function queuedAgent() {
+async function queuedAgent(profile = temporaryFolder(), afterSending = (_text: string) => {}) {
   const asked: string[] = [];
   const router = await startStandInRouter({
     script({ tools, messages }: ModelRequest) {
@@ -46,13 +70,18 @@ async function queuedAgent() {
     },
   });
   onTestFinished(() => router[Symbol.asyncDispose]());
-  const agent = await startTestAgent({ router, profile: temporaryFolder() });
+  const agent = await startTestAgent({ router, profile });
   onTestFinished(() => agent[Symbol.asyncDispose]());
   const { service, store } = agent;
   const queues = new MessageQueues({
-    send: (id, { text, payload }) => service.send(id, text, payload),
+    async send(id, { text, payload }) {
+      const isTaken = await service.send(id, text, payload);
+      afterSending(text);
+      return isTaken;
+    },
     stop: id => service.stop(id),
     status: id => store.getChat(id)?.status ?? null,
+    messages: id => store.listMessages(id),
     persist: (id, queue) => saveStoredQueue(store, id, queue),
     changed() {},
   });

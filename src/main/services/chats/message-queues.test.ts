@@ -1,11 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { chat } from '../../../../test/support/chat-records.ts';
+import { chat, question } from '../../../../test/support/chat-records.ts';
 import { killInTheMidst } from '../../../../test/support/killed-process.ts';
 import { openedStore } from '../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { ChatStatus } from '../../../domain/chat-records.ts';
 import { setLogConsole } from '../log.ts';
 import { Store } from '../store/store.ts';
+import type { MessageQueuesOptions } from './chat-queue.ts';
 import { MessageQueues } from './message-queues.ts';
 import { loadStoredQueues, saveStoredQueue } from './stored-queues.ts';
 
@@ -69,6 +70,51 @@ test('a message that the agent did not get waits again, before the others', asyn
   expect(queues.get('chat').paused).toBe('stopped');
   expect(texts()).toEqual(['one', 'two']);
   expect(rows()).toMatchObject([{ paused: 'stopped', items: [{ text: 'one' }, { text: 'two' }] }]);
+});
+
+test('a message that the agent may have got is sent again by the user alone', async () => {
+  const { queues, add, agent, sent, texts, pass } = queuedChat('idle');
+  const takeAtOnce = agent.send;
+  agent.send = async () => {
+    throw new Error('agent-prompt-outcome-unknown');
+  };
+  const { id } = add('one');
+  add('two');
+  await settled();
+  expect(() => queues.resume('chat')).toThrow('queued-message-unconfirmed');
+  queues.manualSend('chat');
+  await pass('running');
+  await pass('done');
+  expect(sent).toEqual(['one']);
+  expect(queues.get('chat')).toMatchObject({
+    paused: 'error',
+    error: 'agent-prompt-outcome-unknown',
+  });
+  expect(texts()).toEqual(['one', 'two']);
+
+  agent.send = takeAtOnce;
+  await queues.sendNow('chat', id);
+  await pass('done');
+  expect(sent).toEqual(['one', 'one', 'two']);
+});
+
+test('a message that the chat shows was sent, whatever its sending said', async () => {
+  const { queues, add, agent, sent, texts, pass, store } = queuedChat('idle');
+  const takeAtOnce = agent.send;
+  agent.send = async () => {
+    throw new Error('agent-prompt-outcome-unknown');
+  };
+  store.putMessage('chat', question('earlier', 'Go on', Date.now() - 1000));
+  add('Go on');
+  add('two');
+  await settled();
+  expect(texts()).toEqual(['Go on', 'two']);
+  agent.send = takeAtOnce;
+  store.putMessage('chat', question('echo', 'Go on', Date.now()));
+  await pass('running');
+  expect(queues.get('chat')).toMatchObject({ paused: null, items: [{ text: 'two' }] });
+  await pass('done');
+  expect(sent).toEqual(['Go on', 'two']);
 });
 
 test('a message sent now stops the turn and goes first; the others stay', async () => {
@@ -240,9 +286,16 @@ test('a queue outlives a sudden end, and waits for the user then', async () => {
   );
   expect(output).toBe('1\n');
   using store = openStore(folder);
-  const send = vi.fn(async () => true);
+  const send = vi.fn<MessageQueuesOptions['send']>(async () => true);
   const queues = new MessageQueues(
-    { send, stop: async () => {}, status: () => 'idle', persist() {}, changed() {} },
+    {
+      send,
+      stop: async () => {},
+      status: () => 'idle',
+      messages: id => store.listMessages(id),
+      persist() {},
+      changed() {},
+    },
     loadStoredQueues(store),
   );
   queues.statusChanged('chat', 'idle');
@@ -250,7 +303,11 @@ test('a queue outlives a sudden end, and waits for the user then', async () => {
     paused: 'restart',
     items: [{ text: 'on its way' }, { text: 'waiting' }],
   });
+  expect(() => queues.resume('chat')).toThrow('queued-message-unconfirmed');
   expect(send).not.toHaveBeenCalled();
+  store.putMessage('chat', question('echo', 'on its way', Date.now()));
+  queues.resume('chat');
+  expect(send.mock.calls).toMatchObject([['chat', { text: 'waiting' }]]);
 });
 
 /** One chat whose agent takes every message at once, unless a test says otherwise. */
@@ -270,6 +327,7 @@ function queuedChat(status: ChatStatus) {
     },
     stop: () => agent.stop(),
     status: id => store.getChat(id)?.status ?? null,
+    messages: id => store.listMessages(id),
     persist(id, queue) {
       if (disk.isFull) throw new Error('disk full');
       saveStoredQueue(store, id, queue);
@@ -282,6 +340,7 @@ function queuedChat(status: ChatStatus) {
   };
   turn(status);
   return {
+    store,
     queues,
     agent,
     disk,

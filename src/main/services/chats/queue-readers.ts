@@ -27,6 +27,8 @@ export interface StoredMessageQueue extends Pick<MessageQueue, 'paused'> {
 /** A waiting message with the files that go with it; pages never learn where these lie. */
 export interface StoredMessage extends QueuedMessage {
   readonly payload: readonly QueuedFile[];
+  /** When it was last on its way. Nobody knows whether one that waits with this has arrived. */
+  readonly sentAt?: number;
 }
 
 export type QueuedFile = AttachmentRef &
@@ -53,7 +55,7 @@ export function storedFile(value: unknown): QueuedFile | null {
 
 export function storedMessage(value: unknown, preserve = () => {}): StoredMessage | null {
   if (!isRecord(value)) return null;
-  const { id, text, createdAt, payload, attachments } = value;
+  const { id, text, createdAt, payload, attachments, sentAt } = value;
   if (typeof id !== 'string' || typeof createdAt !== 'number') return null;
   if (typeof text !== 'string' || text.length > QUEUED_TEXT_MAX) return null;
   const files = listOf(payload)
@@ -64,7 +66,14 @@ export function storedMessage(value: unknown, preserve = () => {}): StoredMessag
   const isWhole = Array.isArray(named) ? named.length === files.length : named === undefined;
   if (!isWhole) preserve();
   if (text.trim() === '' && files.length === 0) return null;
-  return { id, text, attachments: files.map(attachmentOf), createdAt, payload: files };
+  return {
+    id,
+    text,
+    attachments: files.map(attachmentOf),
+    createdAt,
+    payload: files,
+    ...(typeof sentAt === 'number' && { sentAt }),
+  };
 }
 
 export function storedQueue(value: unknown, preserve = () => {}): StoredMessageQueue | null {

@@ -30,7 +30,7 @@ export function repairStoredQueue(
 }
 
 function repairedMessage(entry: Entry, older: StoredMessage | undefined): Entry {
-  const { text, createdAt, payload, attachments } = entry;
+  const { text, createdAt, payload, attachments, sentAt } = entry;
   const files = [payload, attachments].find(Array.isArray) ?? [];
   const hasText = typeof text === 'string' && text.length <= QUEUED_TEXT_MAX;
   return {
@@ -38,6 +38,7 @@ function repairedMessage(entry: Entry, older: StoredMessage | undefined): Entry 
     text: hasText ? text : older?.text,
     createdAt: typeof createdAt === 'number' ? createdAt : older?.createdAt,
     payload: files.flatMap(file => repairedFile(file, older) ?? []),
+    sentAt,
   };
 }
 

@@ -22,13 +22,19 @@ export const NO_QUEUE: QueueState = { items: [], sending: [], paused: null };
 /** Shown where the queue cannot be stored. */
 export const WRITE_FAILED = 'queue-profile-write-failed';
 export const GOING_ON = { paused: null, error: undefined } as const;
+/** Stands before a message that the agent may have got: only the user sends that again. */
+export const UNCONFIRMED = { paused: 'error', error: 'agent-prompt-outcome-unknown' } as const;
 
 /**
  * As it begins after a restart: nothing leaves before the user has seen it. Whether a message that was
  * being sent has arrived isn't known, so it waits again.
  */
-export function restartedQueue({ items, paused, error }: StoredMessageQueue): QueueState {
-  if (items.length === 0) return NO_QUEUE;
+export function restartedQueue(queue: StoredMessageQueue): QueueState {
+  const { paused, error, sendingId } = queue;
+  if (queue.items.length === 0) return NO_QUEUE;
+  const items = queue.items.map(item =>
+    item.id === sendingId ? { sentAt: item.createdAt, ...item } : item,
+  );
   return { items, sending: [], paused: paused ?? 'restart', error };
 }
 
@@ -42,13 +48,17 @@ export function waitingMessages({ items, sending }: QueueState): readonly Stored
   return items.filter(({ id }) => !sending.includes(id));
 }
 
+export function unconfirmedMessages(queue: QueueState): readonly StoredMessage[] {
+  return waitingMessages(queue).filter(({ sentAt }) => sentAt !== undefined);
+}
+
 export function queueView(queue: QueueState): MessageQueue {
   const { paused, error } = queue;
   const items = waitingMessages(queue).map(messageView);
   return { items, paused, ...(error !== undefined && { error }) };
 }
 
-export function messageView({ payload: _, ...message }: StoredMessage): QueuedMessage {
+export function messageView({ payload: _, sentAt: __, ...message }: StoredMessage): QueuedMessage {
   return message;
 }
 
@@ -85,9 +95,29 @@ export function withRestored(queue: QueueState, message: StoredMessage, index: n
   return queue.items.toSpliced(place, 0, restored);
 }
 
-/** A message that was not sent after all waits again, before the others. */
-export function withReturned(queue: QueueState, messageId: string): QueueState {
-  const returned = queue.items.filter(({ id }) => id === messageId);
+/** From now on the agent may have the message at any time. */
+export function withSent(
+  queue: QueueState,
+  messageId: string,
+): Pick<QueueState, 'items' | 'sending'> {
+  const sentAt = Date.now();
+  return {
+    items: withMessage(queue, messageId, message => ({ ...message, sentAt })),
+    sending: [...queue.sending, messageId],
+  };
+}
+
+/** A message that was not sent after all, or perhaps not, waits again, before the others. */
+export function withReturned(
+  queue: QueueState,
+  messageId: string,
+  isUnconfirmed = false,
+): QueueState {
+  const returned = queue.items
+    .filter(({ id }) => id === messageId)
+    .map(({ sentAt, ...message }) =>
+      isUnconfirmed && sentAt !== undefined ? { ...message, sentAt } : message,
+    );
   const others = withoutMessage(queue, messageId);
   return { ...others, items: [...returned, ...others.items] };
 }
