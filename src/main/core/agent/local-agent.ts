@@ -18,7 +18,7 @@ export interface AgentServices {
   readonly account: Pick<Account, 'key'>;
   readonly catalog: Pick<CatalogService, 'list'>;
   readonly balance: Pick<BalanceService, 'current' | 'refresh'>;
-  readonly sandbox: Pick<SandboxManager, 'ensure'>;
+  readonly sandbox: Pick<SandboxManager, 'ensure' | 'assertAvailable'>;
   readonly hostServices: HostServices;
   /** The folder of the opened profile. */
   readonly userData: string;

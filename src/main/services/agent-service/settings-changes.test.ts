@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextRound } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ModelRequest, ModelScript } from '../../../../stand-ins/router/script.ts';
 import { askingAgent, shell } from '../../../../test/support/asking-agent.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
@@ -17,8 +17,6 @@ import { FolderGrants } from '../files/folder-grants.ts';
 const NO_LANGUAGE_SERVERS: Partial<TaskSettings> = {
   languageTools: { lspEnabled: false, formattersEnabled: false, servers: [], formatters: [] },
 };
-/** Runs on other systems only. */
-const IMPOSSIBLE: Partial<TaskSettings> = { isolation: 'vm' };
 
 test('a card that waits is answered by the settings that the user changes to', async () => {
   const chat = await chatWith(request =>
@@ -66,14 +64,33 @@ test('a task whose new environment does not come up ends as an error and loses n
   const { service } = chat;
   await service.send(chat.id, 'Work');
   await chat.cardsShown(1);
-  await expect(chat.update(IMPOSSIBLE)).rejects.toThrow('isolation-vm-requires-windows');
-  expect(service.context.chat(chat.id)).toMatchObject({ status: 'error', settings: IMPOSSIBLE });
+  const { sandbox } = service.context.options;
+  vi.spyOn(sandbox, 'ensure').mockRejectedValueOnce(new Error('disk full'));
+  await expect(chat.update(NO_LANGUAGE_SERVERS)).rejects.toThrow('disk full');
+  expect(service.context.chat(chat.id)).toMatchObject({
+    status: 'error',
+    settings: NO_LANGUAGE_SERVERS,
+  });
   expect(await chat.outcome()).toEqual(['Begun', 'shell error']);
 
-  await chat.update({ isolation: 'none' });
   await service.send(chat.id, 'Go on');
   expect(await chat.outcome()).toEqual(['Begun', 'shell error', 'I know what I did']);
   expect(chat.lastHeard()).toMatch(/Work.*Begun.*Go on/s);
+});
+
+test('a task works on when the user asks for an isolation that this computer does not have', async () => {
+  const released = Promise.withResolvers<void>();
+  const chat = await chatWith(async () => {
+    await released.promise;
+    return [{ say: 'Done' }];
+  });
+  await chat.service.send(chat.id, 'Work');
+  const before = chat.settings();
+  await expect(chat.update({ isolation: 'vm' })).rejects.toThrow('isolation-vm-requires-windows');
+  released.resolve();
+  expect(await chat.outcome()).toEqual(['Done']);
+  expect(chat.settings()).toEqual(before);
+  expect(chat.phases()).toEqual([]);
 });
 
 test.each<ReconfiguringPhase>(['stopping', 'starting', 'resuming'])(

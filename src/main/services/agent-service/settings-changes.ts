@@ -58,7 +58,9 @@ export class SettingsChanges {
       const change: Change = { chatId, withdrawn: [] };
       this.#underWay.add(change);
       try {
-        await this.#apply(change, await prepare(requested));
+        const settings = await prepare(requested);
+        await this.#assertIsolation(chatId, settings);
+        await this.#apply(change, settings);
       } finally {
         this.#underWay.delete(change);
       }
@@ -68,6 +70,13 @@ export class SettingsChanges {
   /** Changes that are under way leave the folder out. */
   withdraw(folder: string): void {
     for (const { withdrawn } of this.#underWay) withdrawn.push(folder);
+  }
+
+  /** A chat at work would be paused for an environment that this computer can't have. */
+  async #assertIsolation(chatId: string, { isolation }: TaskSettings): Promise<void> {
+    const isChanged = this.#context.chat(chatId)?.settings.isolation !== isolation;
+    if (!isChanged || !this.#context.isChatBusy(chatId)) return;
+    await this.#context.options.sandbox.assertAvailable(isolation);
   }
 
   async #apply(change: Change, settings: TaskSettings): Promise<void> {

@@ -14,7 +14,7 @@ import type { Store } from '../store/store.ts';
 
 export interface AgentOptions {
   readonly store: Store;
-  readonly sandbox: Pick<SandboxManager, 'ensure'>;
+  readonly sandbox: Pick<SandboxManager, 'ensure' | 'assertAvailable'>;
   /** Holds the work folder of every chat. */
   readonly workRoot: string;
   readonly log: (text: string) => void;

@@ -39,6 +39,15 @@ test('a task that wants the virtual machine falls back only when the user agrees
   expect(sandbox.current()).toMatchObject({ kind: 'ready' });
 });
 
+test('what the computer cannot have is known without a change or a question', async () => {
+  const withProcess = managerOf({ os: 'win32' }, { preflight: { vm: WITHOUT_WSL } });
+  await withProcess.sandbox.assertAvailable('vm');
+  const preflight = { vm: WITHOUT_WSL, process: WITHOUT_WSL };
+  const { sandbox, states, calls } = managerOf({ os: 'win32' }, { preflight });
+  await expect(sandbox.assertAvailable('vm')).rejects.toThrow('no WSL');
+  expect([...withProcess.states, ...withProcess.calls, ...states, ...calls]).toEqual([]);
+});
+
 test('environments follow one another, and a running one only gets new folders', async () => {
   const { sandbox, calls } = managerOf({});
   const [first, second] = await Promise.all([

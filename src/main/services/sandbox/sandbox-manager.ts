@@ -90,6 +90,12 @@ export class SandboxManager {
     return Boolean(this.#factoryOf(level) ?? (fallback && this.#factoryOf(fallback)));
   }
 
+  /** Fails when this computer can have neither the level nor one that may stand in for it. */
+  async assertAvailable(level: Isolation): Promise<void> {
+    this.#assertSupported(level);
+    await this.#choose(level);
+  }
+
   async availableLevels(): Promise<Readonly<Record<Isolation, PreflightResult>>> {
     const [vm, process, none] = await Promise.all([
       this.#probe('vm'),
@@ -106,7 +112,7 @@ export class SandboxManager {
     policy: TaskNetwork,
     services: EnvironmentServices,
   ): Promise<StartedEnvironment> {
-    if (!this.supports(level)) throw new IsolationLevelError(level, this.#options.os);
+    this.#assertSupported(level);
     return this.#inTurn(async () => {
       try {
         if (this.#stopPending || this.#held?.level !== level) await this.#release();
@@ -190,24 +196,38 @@ export class SandboxManager {
   }
 
   async #resolve(level: Isolation, policy?: TaskNetwork): Promise<HeldDriver> {
-    const { driver, preflight } = await this.#probe(level);
-    if (driver) return { driver, level, fallback: null };
-    const { reason, detail } = preflight;
-    const standIn = fallbackLevel(level, this.#options.os);
-    const other = standIn && (await this.#probe(standIn)).driver;
-    if (!other) throw new SandboxError(reason ?? 'unknown', detail);
-    const warning = fallbackWarning(other.capabilities, policy);
-    if (policy && !(await this.#options.confirmFallback(detail, warning))) {
-      throw new SandboxError(reason ?? 'unknown', 'sandbox-start-unconfirmed');
+    const { driver, missing } = await this.#choose(level);
+    if (!missing) return { driver, level, fallback: null };
+    const { reason, message } = missing;
+    const warning = fallbackWarning(driver.capabilities, policy);
+    if (policy && !(await this.#options.confirmFallback(message, warning))) {
+      throw new SandboxError(reason, 'sandbox-start-unconfirmed');
     }
     const fallback: SandboxState = {
       kind: 'unsupported',
-      reason: reason ?? 'unknown',
+      reason,
       fallback: true,
       ...(warning && { warning }),
     };
     this.#show(fallback);
-    return { driver: other, level, fallback };
+    return { driver, level, fallback };
+  }
+
+  /** `missing` tells why the level itself can't be had, when the driver serves another one. */
+  async #choose(
+    level: Isolation,
+  ): Promise<{ readonly driver: SandboxDriver; readonly missing: SandboxError | null }> {
+    const { driver, preflight } = await this.#probe(level);
+    if (driver) return { driver, missing: null };
+    const missing = new SandboxError(preflight.reason ?? 'unknown', preflight.detail);
+    const standIn = fallbackLevel(level, this.#options.os);
+    const other = standIn && (await this.#probe(standIn)).driver;
+    if (!other) throw missing;
+    return { driver: other, missing };
+  }
+
+  #assertSupported(level: Isolation): void {
+    if (!this.supports(level)) throw new IsolationLevelError(level, this.#options.os);
   }
 
   /** A new driver for the level when it can run on this computer, and why not otherwise. */

@@ -98,6 +98,7 @@ test.each<[string, Interruption]>([
     'while the sandbox starts',
     ({ sandbox }, stop) => ({
       sandbox: {
+        assertAvailable: level => sandbox.assertAvailable(level),
         async ensure(...needs) {
           stop();
           return sandbox.ensure(...needs);
@@ -110,6 +111,7 @@ test.each<[string, Interruption]>([
     'once its engine has a process',
     ({ sandbox }, stop) => ({
       sandbox: {
+        assertAvailable: level => sandbox.assertAvailable(level),
         async ensure(...needs) {
           const place = await sandbox.ensure(...needs);
           const spawn = place.driver.spawn.bind(place.driver);
