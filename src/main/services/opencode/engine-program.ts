@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { OPENCODE_CHECKSUMS } from '../../../shared/build-settings.ts';
 import { tolerateMissing } from '../../../shared/node/file-errors.ts';
-import { sha256File } from '../sandbox/child-process.ts';
+import { programDigest } from './program-digest.ts';
 
 export interface EngineBinary {
   readonly path: string;
@@ -54,7 +54,7 @@ export async function verifyHostOpencode({
 }: ComputerKind & { readonly path: string }): Promise<Verification> {
   const expected = OPENCODE_CHECKSUMS[`${platform}-${arch}`];
   if (!expected) return { status: 'unknown' };
-  const sha256 = await sha256File(path).catch(tolerateMissing);
+  const sha256 = await programDigest(path).catch(tolerateMissing);
   if (!sha256) return { status: 'unknown' };
   return { status: expected.includes(sha256) ? 'verified' : 'mismatch', sha256 };
 }
