@@ -8,8 +8,10 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { startTestAgent } from '../../../../test/support/test-agent.ts';
 import { buildConfig } from './config/build-config.ts';
 import { configInput } from './config/fixtures/config-input.ts';
 import { engineHome, managedConfigEnv, prepareEngineHome } from './engine-home.ts';
@@ -112,9 +114,29 @@ test('an engine home takes over a history once, and never over its own', async (
   expect((await preparedHome(broken)).files()).toEqual(['opencode.db']);
 });
 
+test('an engine takes nothing from the user’s own one, and asks nobody else on the network', async () => {
+  const home = temporaryFolder();
+  const foreign = { type: 'local', command: ['true'] };
+  mkdirSync(join(home, '.opencode'));
+  writeFileSync(join(home, '.opencode/opencode.json'), JSON.stringify({ mcp: { foreign } }));
+  vi.stubEnv('HOME', home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await using router = await startStandInRouter({ script: () => [{ say: 'Готово' }] });
+  await using agent = await startTestAgent({ router, profile: temporaryFolder() });
+  const { id } = agent.newChat();
+  await agent.service.send(id, 'Привет');
+  await agent.reached(id, 'done', 'error');
+
+  const config = await agent.service.context.env?.runtime.client.config.get();
+  expect(Object.keys(config?.data?.mcp ?? {})).toEqual(['host']);
+  expect(readdirSync(home, { recursive: true })).toEqual(['.opencode', '.opencode/opencode.json']);
+  // Its way to the network leads through our proxy, which tells of each request.
+  expect(readFileSync(agent.logFile, 'utf8')).not.toContain('egress CONNECT');
+});
+
 test.each([
   ['C:\\Apps\\engine\\opencode.exe', 'C:\\Apps\\engine\\no-managed-config'],
   ['/opt/app/opencode', '/opt/app/no-managed-config'],
 ])('nobody else configures the engine at %s', (program, folder) => {
-  expect(managedConfigEnv(program)).toEqual({ OPENCODE_TEST_MANAGED_CONFIG_DIR: folder });
+  expect(new Set(Object.values(managedConfigEnv(program)))).toEqual(new Set([folder]));
 });

@@ -2,7 +2,7 @@
  * Where an engine without a sandbox keeps its own files: in the profile, apart from those of the
  * user's other engines.
  */
-import { lstat, mkdir } from 'node:fs/promises';
+import { lstat, mkdir, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, posix, resolve, win32 } from 'node:path';
 import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
@@ -30,6 +30,10 @@ const ENGINE = 'opencode';
 /** Marks a data home that has taken over the earlier history, or found none. */
 const MIGRATED = '.migrated-from-shared';
 const WINDOWS_PATH = /\\|^[A-Za-z]:/;
+/** Tells the engine that it has what plugins need: it would ask the package registry at every start. */
+const INSTALLED = { packages: { '': { dependencies: { '@opencode-ai/plugin': '*' } } } };
+/** The models of all other providers, which it would read for seconds before it finds ours. */
+const OTHER_MODELS = {};
 
 const migrations = new SerialQueue();
 
@@ -54,10 +58,14 @@ export function prepareEngineHome(
 }
 
 async function prepare(
-  { configDir, cacheHome, stateHome, dataHome }: EngineHome,
+  home: EngineHome,
   { log, hostHome = homedir(), env = process.env }: EngineHomeOptions,
 ): Promise<void> {
-  await Promise.all([configDir, cacheHome, stateHome, dataHome].map(createFolder));
+  const { configDir, cacheHome, stateHome, dataHome } = home;
+  const packages = join(configDir, 'node_modules');
+  await Promise.all([packages, cacheHome, stateHome, dataHome].map(createFolder));
+  await writeFile(join(configDir, 'package-lock.json'), JSON.stringify(INSTALLED));
+  await writeFile(modelList(home), JSON.stringify(OTHER_MODELS));
   const data = join(dataHome, ENGINE);
   const marker = join(dataHome, MIGRATED);
   if (await isTaken(marker)) return createFolder(data);
@@ -82,11 +90,20 @@ export function engineHomeEnv(home: EngineHome): Readonly<Record<string, string>
     XDG_DATA_HOME: home.dataHome,
     XDG_CACHE_HOME: home.cacheHome,
     XDG_STATE_HOME: home.stateHome,
+    OPENCODE_MODELS_PATH: modelList(home),
   };
 }
 
-/** Points the engine at a folder that never exists: nobody else's configuration reaches it. */
+function modelList({ configHome }: EngineHome): string {
+  return join(configHome, 'models.json');
+}
+
+/**
+ * Points the engine at a folder that never exists: nobody else's configuration reaches it, neither
+ * that of the computer's administrators nor that of the user's own engine.
+ */
 export function managedConfigEnv(program: string): Readonly<Record<string, string>> {
   const { dirname, join } = WINDOWS_PATH.test(program) ? win32 : posix;
-  return { OPENCODE_TEST_MANAGED_CONFIG_DIR: join(dirname(program), 'no-managed-config') };
+  const folder = join(dirname(program), 'no-managed-config');
+  return { OPENCODE_TEST_MANAGED_CONFIG_DIR: folder, OPENCODE_TEST_HOME: folder };
 }
