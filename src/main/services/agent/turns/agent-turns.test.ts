@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ModelAnswer, ModelRequest } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
@@ -75,6 +77,32 @@ test('a message whose fate is unknown is not lost, and one that was refused is n
   expect(['doubtful', 'refused'].map(timesTold)).toEqual([1, 0]);
 });
 
+test.each([
+  ['is written once the user has allowed it', 'once', true],
+  ['is never written when the user refuses it', 'reject', false],
+] as const)('a file %s', async (_, decision, isWritten) => {
+  const { service, store, events } = agent;
+  const { id } = agent.newChat({ approvals: 'always' });
+  const note = join(service.context.workFolder(id), 'note.md');
+  await service.send(id, 'Write a note');
+  await agent.reached(id, 'awaiting');
+  const card = store
+    .listMessages(id)
+    .flatMap(message => (message.role === 'assistant' ? message.parts : []))
+    .find(part => part.type === 'permission');
+  expect(card).toMatchObject({ decision: null });
+  expect(existsSync(note)).toBe(false);
+  await service.answerPermission(id, card?.id ?? '', decision, '');
+  await agent.reached(id, 'done', 'error', 'stopped');
+  const statuses = events.flatMap(event =>
+    event.type === 'chat.updated' && event.chat.id === id ? event.chat.status : [],
+  );
+  expect(statuses.filter((status, index) => status !== statuses[index - 1])).toEqual([
+    ...['idle', 'running', 'awaiting', 'running', 'done'],
+  ]);
+  expect(existsSync(note)).toBe(isWritten);
+});
+
 test('a subagent is stopped alone, and a step of the agent with its whole turn', async () => {
   const { service } = agent;
   const { id } = agent.newChat({ approvals: 'auto' });
@@ -139,9 +167,11 @@ function answerTo({ tools, messages }: ModelRequest): ModelAnswer {
   if (tools.length === 0) return [{ say: 'Title' }];
   const texts = messages.filter(({ role }) => role === 'user').map(({ text }) => text);
   asked.push(texts);
+  const isAnswered = messages.some(({ role }) => role === 'tool');
+  if (texts.includes('Write a note') && !isAnswered)
+    return [{ call: 'write', with: { filePath: 'note.md', content: 'The note' } }];
   if (texts.includes(SUBTASK.prompt)) return [{ pause: 60_000 }];
   if (!texts.includes('Delegate')) return [{ pause: 300 }, { say: 'Done' }];
-  const isAnswered = messages.some(({ role }) => role === 'tool');
   return [isAnswered ? shell('sleep 60') : { call: 'task', with: SUBTASK }];
 }
 
