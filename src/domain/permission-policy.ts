@@ -34,6 +34,9 @@ export const BASH_DENY_PATTERNS = [
   'wget * | bash',
 ] as const;
 
+/** How to configure the engine itself, which is no task of the user's: agents don't even see it. */
+const OWN_SKILL = 'customize-opencode';
+
 /** Document tools that once wrote: the names stay refused should they come back. */
 export const FORMER_DOCUMENT_WRITERS = [
   'docs_docx_create',
@@ -86,6 +89,7 @@ export function liveToolPermissions(readOnly: boolean): EnginePermissions {
   return Object.fromEntries(
     PERMISSION_TOOLS.map(tool => {
       if (tool === 'bash') return [tool, shellPermissions('ask')];
+      if (tool === 'skill') return [tool, { '*': 'ask', [OWN_SKILL]: 'deny' }];
       return [tool, readOnly && (tool === 'edit' || tool === 'task') ? 'deny' : 'ask'];
     }),
   );

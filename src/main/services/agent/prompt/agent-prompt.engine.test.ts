@@ -33,7 +33,13 @@ test('the model learns of its chat, its skills and the files that it got', async
   const task = chat('chat', { settings });
   context.options.store.putChat(task, null);
   const config = buildConfig(
-    configInput({ routerOrigin: router.url, models, settings, systemPrompt: 'Built-in prompt' }),
+    configInput({
+      routerOrigin: router.url,
+      models,
+      settings,
+      systemPrompt: 'Built-in prompt',
+      liveSettings: true,
+    }),
   );
   await using engine = await startTestEngine({ config, profile, routerKey: key });
 
@@ -61,4 +67,6 @@ test('the model learns of its chat, its skills and the files that it got', async
   ]) {
     expect(told.join('\n')).toContain(expected);
   }
+  // Nothing of the engine's own: no user has heard of it.
+  expect(told.join('\n')).not.toContain('opencode');
 });

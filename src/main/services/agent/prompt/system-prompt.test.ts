@@ -92,7 +92,8 @@ test.each<[string, DocumentsKitState, string | null]>([
 ])('the agent is told when the tools for documents %s', async (_, state, expected) => {
   const { promptFor, env } = agentWith({ documents: kit(state) });
   env.mcpByDirectory.set('', new Map([['docs', { type: 'local', command: [], enabled: true }]]));
-  const [, , , note = ''] = (await promptFor()).split('\n\n');
+  const sections = (await promptFor()).split('\n\n');
+  const note = sections[sections.findIndex(text => text.startsWith(SECTIONS.documents)) + 1];
   if (expected === null) expect(note).toContain(SECTIONS.subagents);
   else expect(note).toContain(expected);
 });

@@ -37,6 +37,7 @@ export async function systemPrompt(
   const sections = [
     ...(await notesOfUser(context, chat)),
     `Рабочая папка задачи: ${directory} (текущая директория).`,
+    settings.isolation === 'none' && 'Режим задачи: «Без изоляции».',
     forkSection(context, chat, directory),
     taskSettingsSection(settings),
     tools.documents && documentsPrompt(options.documents ? DOCUMENT_SKILL_NAMES : []),
