@@ -125,12 +125,13 @@ export class AgentSessions {
     );
     if (!history || !this.#context.isCurrent(env) || !this.#context.chat(chatId)) return;
     if (this.#context.chatToSession.get(chatId) !== sessionId) return;
-    const state =
-      sessions.get(sessionId) ?? newSessionState(chatId, options.store.listUsage(chatId));
+    const running = sessions.get(sessionId);
+    const state = running ?? newSessionState(chatId, options.store.listUsage(chatId));
     const stored = this.#feeds.snapshotMessages(chatId);
     for (const message of stored) this.#feeds.rememberInterruption(chatId, message);
     this.#feeds.rememberStored(state, stored);
     loadHistory(state, readHistory(history, options.log), startsOf(stored), known);
+    if (!running) this.#feeds.rememberLost(state);
     sessions.set(sessionId, state);
     this.#feeds.republish(state);
     await this.#subagents.reload(sessionId, directory).catch(error => {

@@ -4,8 +4,9 @@ import type {
   MessageRecord,
   UserMessage,
 } from '../../../../domain/chat-records.ts';
+import { interruptMessage } from '../../../../domain/interruption.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
-import type { EngineMessage } from '../../opencode/engine-records.ts';
+import type { EngineAssistantMessage, EngineMessage } from '../../opencode/engine-records.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
 import { mapUserMessage } from '../../opencode/mapping/user-message.ts';
 import type { AgentContext } from '../agent-context.ts';
@@ -14,7 +15,7 @@ import type { RunningEnvironment } from '../running-environment.ts';
 import type { SessionState } from '../session-state.ts';
 import { type FeedTurn, isSettingsMessage, turnsOf } from './feed-turns.ts';
 import { copyKey } from './merged-feed.ts';
-import { turnFacts, turnMessage } from './turn-message.ts';
+import { type EarlierTurn, turnFacts, turnMessage } from './turn-message.ts';
 
 export class FeedBuilder {
   readonly #context: AgentContext;
@@ -50,6 +51,25 @@ export class FeedBuilder {
     state.plan ??= answers.at(-1)?.parts.find(part => part.type === 'plan') ?? null;
   }
 
+  /** For a session of an earlier run: nothing works on the answers any more that it has not ended. */
+  rememberLost(state: SessionState): void {
+    for (const turn of turnsOf(state)) {
+      const [first] = turn.answers;
+      const last = turn.answers.at(-1);
+      if (
+        !first ||
+        !last ||
+        last.time.completed ||
+        last.error ||
+        this.#earlier(state, first).stored
+      )
+        continue;
+      const answer = this.#answer(state, turn);
+      if (!answer) continue;
+      this.rememberInterruption(state.chatId, interruptMessage({ ...answer, status: 'running' }));
+    }
+  }
+
   forgetChat(chatId: string): void {
     this.#interrupted.delete(chatId);
   }
@@ -77,11 +97,7 @@ export class FeedBuilder {
   #answer(state: SessionState, turn: FeedTurn): AssistantMessage | null {
     const [first] = turn.answers;
     if (!first) return null;
-    const stored = this.#stored.get(state);
-    const earlier = {
-      interrupted: this.#interrupted.get(state.chatId)?.get(first.id),
-      stored: stored?.get(first.id) ?? stored?.get(copyKey(first)),
-    };
+    const earlier = this.#earlier(state, first);
     const facts = turnFacts(state, turn, earlier);
     const { status, usage, plan, cards } = facts;
     const inputs = [
@@ -94,6 +110,14 @@ export class FeedBuilder {
     return this.#answers.get(first, inputs, () =>
       turnMessage(state, turn, earlier, facts, this.#currentMapping()),
     );
+  }
+
+  #earlier(state: SessionState, first: EngineAssistantMessage): EarlierTurn {
+    const stored = this.#stored.get(state);
+    return {
+      interrupted: this.#interrupted.get(state.chatId)?.get(first.id),
+      stored: stored?.get(first.id) ?? stored?.get(copyKey(first)),
+    };
   }
 
   /** Stays the same object as long as it answers the same, since mapped steps are kept by it. */

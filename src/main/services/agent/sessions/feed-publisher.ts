@@ -49,6 +49,10 @@ export class FeedPublisher {
     if (state.parent !== null) this.#earlier.set(state, earlier);
   }
 
+  rememberLost(state: SessionState): void {
+    this.#builder.rememberLost(state);
+  }
+
   scheduleRebuild(sessionId: string, messageId: string): void {
     if (this.#context.sessions.has(sessionId)) this.#schedule.add(sessionId, messageId);
   }
