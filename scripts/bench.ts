@@ -3,6 +3,7 @@
  * run, so that figures of different machines can be compared. It judges nothing.
  */
 import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
+import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-turns.ts';
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
@@ -23,6 +24,9 @@ const benchmarks: readonly Benchmark[] = [
   relayedStream,
   tunnelledGigabyte,
   tunnelCrowd,
+  firstWords,
+  longAnswerWork,
+  longAnswerDelay,
   busyStore,
   openDocument,
   scrollDocument,
