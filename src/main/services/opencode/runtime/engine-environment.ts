@@ -1,6 +1,7 @@
 /** The variables that an engine is started with: its password, its configuration and no other. */
 import type { EngineStartSpec } from './engine-runtime.ts';
 import { guardedShell } from './guarded-shell.ts';
+import { userFolders } from './user-folders.ts';
 
 const FIXED = {
   NPM_CONFIG_AUDIT: 'false',
@@ -29,5 +30,6 @@ export function engineEnvironment(
     OPENCODE_DISABLE_LSP_DOWNLOAD: lspDownload ? 'false' : '1',
     OPENCODE_SERVER_PASSWORD: password,
     ...guardedShell(driver, commandGate, env.SHELL),
+    ...userFolders(driver, env),
   };
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
 import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
@@ -39,6 +39,9 @@ test('a configuration too large for one variable reaches the engine whole', asyn
 });
 
 test('no command, and no program of the settings, sees the secrets of the engine', async () => {
+  for (const name of ['CONFIG', 'CACHE', 'STATE']) vi.stubEnv(`XDG_${name}_HOME`, undefined);
+  vi.stubEnv('XDG_DATA_HOME', '/my "data"');
+  onTestFinished(() => void vi.unstubAllEnvs());
   const profile = temporaryFolder();
   const command = `env; echo "shell $SHELL"; printf '%s\\n' "two  words"; exit 7`;
   await using router = await startStandInRouter({
@@ -75,6 +78,8 @@ test('no command, and no program of the settings, sees the secrets of the engine
   await using engine = await startTestEngine({ config, profile, routerKey });
   const [, shellStep = ''] = await outputOfSteps(engine);
   expect(shellStep).toContain(`shell ${process.env.SHELL ?? '/bin/bash'}\ntwo  words`);
+  // The user's own programs find their settings.
+  expect(shellStep.match(/^XDG_\w+_HOME=.*/gm)).toEqual(['XDG_DATA_HOME=/my "data"']);
 
   const told = ['tool-server', 'language-server', 'formatter'].map(name =>
     readFileSync(join(profile, name), 'utf8'),
