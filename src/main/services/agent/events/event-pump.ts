@@ -61,9 +61,10 @@ async function followStream(
       // The client would go on trying without a word to us.
       sseMaxRetryAttempts: 1,
     });
-    for await (const { payload } of stream) {
+    for await (const item of stream) {
       if (!context.isCurrent(env)) break;
-      const event: ReportedEvent = payload;
+      const event: ReportedEvent | undefined = item?.payload;
+      if (!event) continue;
       if (event.type === CONNECTED && !isFirst) {
         void context.quiet('event stream recovery failed', recoverMissed(env, services));
       }
