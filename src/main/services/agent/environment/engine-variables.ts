@@ -1,6 +1,7 @@
 /** The environment variables that the engine needs where it runs, besides those of every engine. */
-import { dirname } from 'node:path';
+import { delimiter, dirname } from 'node:path';
 import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import { ripgrepPath } from '../../files/ripgrep-path.ts';
 import {
   engineHome,
   engineHomeEnv,
@@ -23,11 +24,23 @@ export async function engineVariables(
   if (capabilities.level === 'vm') {
     return capabilities.id === 'wsl' ? { XDG_CONFIG_HOME: `${GUEST_IMAGE_DIR}/config` } : {};
   }
+  const onHost = capabilities.id === 'host';
+  const documents = settings.tools.documents ? options.documents : undefined;
+  const soffice = documents?.current()?.soffice;
+  // The kit's programs are found also when it gets ready only later.
+  const programs = [documents?.binDir, onHost && searchProgram()].filter(Boolean);
   return {
     ...managedConfigEnv(program),
-    ...(capabilities.id === 'host' && (await hostHome(options))),
-    ...(settings.tools.documents && documentsPrograms(options)),
+    ...(onHost && (await hostHome(options))),
+    ...(programs.length > 0 && { [PATH_PREPEND_ENV]: programs.join(delimiter) }),
+    ...(soffice && { TARN_SOFFICE: soffice }),
   };
+}
+
+/** The engine fetches one from the network, at its first search, when it finds none. */
+function searchProgram(): string | null {
+  const path = ripgrepPath();
+  return path && dirname(path);
 }
 
 async function hostHome({ workRoot, engineHostHome, log }: AgentOptions): Promise<Variables> {
@@ -37,11 +50,4 @@ async function hostHome({ workRoot, engineHostHome, log }: AgentOptions): Promis
     ...(engineHostHome !== undefined && { hostHome: engineHostHome, env: {} }),
   });
   return engineHomeEnv(home);
-}
-
-/** The agent's commands find the programs of the kit, also when it gets ready only later. */
-function documentsPrograms({ documents }: AgentOptions): Variables {
-  if (!documents) return {};
-  const soffice = documents.current()?.soffice;
-  return { [PATH_PREPEND_ENV]: documents.binDir, ...(soffice && { TARN_SOFFICE: soffice }) };
 }
