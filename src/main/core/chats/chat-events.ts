@@ -50,6 +50,7 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
         const chat = store.getChat(chatId);
         return chat && !chat.deletedAt ? chat.status : null;
       },
+      messages: chatId => store.listMessages(chatId),
       persist: (chatId, queue) => saveStoredQueue(store, chatId, queue),
       changed: (chatId, queue) =>
         send({ port: 'agent', event: { type: 'queue.updated', chatId, queue } }),

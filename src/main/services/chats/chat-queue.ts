@@ -41,8 +41,8 @@ export interface MessageQueuesOptions {
   readonly stop: (chatId: string) => Promise<void>;
   /** Null for a chat that is gone or deleted. */
   readonly status: (chatId: string) => ChatStatus | null;
-  /** The chat's stored feed. Without it only the user can tell what the agent has got. */
-  readonly messages?: (chatId: string) => readonly MessageRecord[];
+  /** The chat's stored feed: it tells what the agent has got. */
+  readonly messages: (chatId: string) => readonly MessageRecord[];
   /** Null: nothing waits any more. */
   readonly persist: (chatId: string, queue: StoredMessageQueue | null) => void;
   readonly changed: (chatId: string, queue: MessageQueue) => void;
@@ -201,7 +201,7 @@ export class ChatQueue {
   #dropArrived(): void {
     const unconfirmed = unconfirmedMessages(this.#queue.state);
     if (unconfirmed.length === 0) return;
-    const feed = this.#options.messages?.(this.#chatId) ?? [];
+    const feed = this.#options.messages(this.#chatId);
     const arrived = unconfirmed.filter(({ text, payload, sentAt }) =>
       isEchoed(feed, { text, attachments: payload }, sentAt),
     );
