@@ -82,8 +82,6 @@ function neededPrograms() {
     { package: 'xdg-utils', places: ['xdg-open'] },
     { package: 'libglib2.0-bin', places: ['gio'] },
     { package: 'libsecret-tools', places: ['secret-tool'] },
-    // The agents search files with it.
-    { package: 'ripgrep', places: ['rg'] },
   );
   if (forTests || !process.env.DISPLAY) {
     programs.push(
