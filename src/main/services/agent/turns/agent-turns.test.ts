@@ -56,6 +56,7 @@ test('messages that are sent at any point of a send each arrive once, in their o
     const second = Promise.withResolvers<unknown>();
     sends.interrupt(id, wait, () => second.resolve(service.send(id, sent[1])));
     await service.send(id, sent[0]);
+    expect(agent.store.listMessages(id)[0]).toMatchObject({ text: sent[0] });
     await second.promise;
     const feed = await agent.reached(id, 'done', 'error', 'stopped');
     expect(service.context.chat(id)?.status).toBe('done');

@@ -7,6 +7,7 @@ import type { ChatRecord } from '../../../../domain/chat-records.ts';
 import { isListed } from '../../../../domain/chat-rules.ts';
 import type { StopMark } from '../agent-context.ts';
 import { abortSession, isSessionAtWork, whenAborted } from '../engine-session.ts';
+import type { RunningEnvironment } from '../running-environment.ts';
 import type { SessionState } from '../session-state.ts';
 import { settingsKey } from '../settings-keys.ts';
 import { type PreparedSession, prepareSession } from './chat-session.ts';
@@ -21,7 +22,7 @@ const LOOK_AGAIN_MS = 20;
 
 type Parts = Awaited<ReturnType<typeof requestParts>>;
 
-/** False: it was not sent, since the chat no longer wants it. Ends as soon as the engine has taken it. */
+/** False: it was not sent, since the chat no longer wants it. Ends once the engine has it and shows it. */
 export async function sendRequest(
   services: TurnServices,
   chatId: string,
@@ -62,12 +63,14 @@ export async function sendRequest(
   session.state.awaitsTurn = true;
   // The end of an earlier turn may just have settled the chat.
   if (!context.isChatBusy(chatId)) context.patchChat(chatId, { status: 'running' });
+  const known = new Set(session.state.order);
   const failure = await prompted(services, place, session, system, parts);
   if (failure) session.state.awaitsTurn = false;
   if (!wanted()) {
     void context.quiet(`late abort of ${chatId}`, abortSession(engineSession));
   }
   if (failure) throw failure;
+  await whenStored(services, env, session, known);
   const sent = context.chat(chatId);
   if (sent?.revertedFrom) context.patchChat(chatId, { revertedFrom: null });
   const isUpToDate = sent && settingsKey(sent.settings) === settingsKey(chat.settings);
@@ -79,6 +82,25 @@ export async function sendRequest(
 async function whenStoppedRequestIsOver(state: SessionState): Promise<void> {
   const end = Date.now() + BEGIN_MS;
   while (state.stopped && state.awaitsTurn && Date.now() < end) await wait(LOOK_AGAIN_MS);
+}
+
+/**
+ * The caller keeps the message until it is in the feed: should the application end before that, nobody
+ * else here would know of it.
+ */
+async function whenStored(
+  { context, sessions }: TurnServices,
+  env: RunningEnvironment,
+  { sid, state }: PreparedSession,
+  known: ReadonlySet<string>,
+): Promise<void> {
+  const isThere = () =>
+    state.order.some(
+      id => !known.has(id) && state.messages.get(id)?.role === 'user' && state.parts.has(id),
+    );
+  const end = Date.now() + BEGIN_MS;
+  while (!isThere() && context.isCurrent(env) && Date.now() < end) await wait(LOOK_AGAIN_MS);
+  sessions.flushRebuilds(sid);
 }
 
 /** Why the engine didn't take the request, or may not have taken it. */
