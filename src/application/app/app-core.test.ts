@@ -29,6 +29,7 @@ const BASICS: Answers = {
   'settings.load': {},
   'settings.save': undefined,
   'catalog.list': [],
+  'agent.listChats': [],
 };
 
 /** A main process that answers as given; whatever else it is asked, it doesn't know. */
@@ -114,17 +115,24 @@ test('a new task follows the stored default, unless the user has begun to set it
   expect(core.store.get().draftSettings.modelId).toBe('mine');
 });
 
-test.each([
-  ['shows that the models could not be read', { 'catalog.list': new Error('offline') }, 'offline'],
-  ['says nothing of chats that are not offered', { 'catalog.list': [{ id: 'known' }] }, undefined],
-])('%s, and keeps what it knew', async (_, answers, notice) => {
-  const { core } = await openWindow(answers);
-  const known = { models: [{ id: 'known' } as RouterModel], chats: [chat('known')] };
-  core.store.patch(known);
-  await core.start();
-  expect(core.store.get()).toMatchObject({ ...known, chatsRead: false });
-  expect(core.store.get().ui.toast?.text).toBe(notice);
-});
+test.each(['catalog.list', 'agent.listChats'])(
+  'shows that %s failed, and keeps what it knew',
+  async method => {
+    const known = { models: [{ id: 'known' } as RouterModel], chats: [chat('known')] };
+    const { core } = await openWindow({
+      'catalog.list': known.models,
+      'agent.listChats': known.chats,
+      [method]: new Error('offline'),
+    });
+    core.store.patch(known);
+    await core.start();
+    expect(core.store.get()).toMatchObject({
+      ...known,
+      chatsRead: method !== 'agent.listChats',
+    });
+    expect(core.store.get().ui.toast?.text).toBe('offline');
+  },
+);
 
 test('who signs out has no balance any more', async () => {
   const { core, events } = await openWindow({});

@@ -1,5 +1,4 @@
 /** Fills the store when a window opens. The screens may already be in use while it runs. */
-import { portErrorCode } from '../../domain/port-errors.ts';
 import type { TaskSettings } from '../../domain/task-settings.ts';
 import type { SettingsController } from '../settings/settings-controller.ts';
 import type { AppState } from './app-state.ts';
@@ -47,7 +46,7 @@ async function readLists({ ports, toasts }: StartDeps): Promise<FirstReads> {
   const [models, chats, queues, scheduledTasks, decisions, remoteConnections, hostPermissions] =
     await Promise.all([
       toasts.guarded(ports.catalog.list(), null),
-      toasts.guarded(ifOffered(ports.agent.listChats()), null),
+      toasts.guarded(ports.agent.listChats(), null),
       ports.agent.queues().catch(unread),
       ports.scheduled.list().catch(unread),
       ports.decisions.snapshot().catch(unread),
@@ -63,14 +62,4 @@ async function readLists({ ports, toasts }: StartDeps): Promise<FirstReads> {
     remoteConnections,
     hostPermissions,
   };
-}
-
-/** Where chats are not offered yet, the user needs no word about it at every start. */
-async function ifOffered<Value>(reading: Promise<Value>): Promise<Value | null> {
-  try {
-    return await reading;
-  } catch (error) {
-    if (portErrorCode(error) === 'unknown-port-method') return null;
-    throw error;
-  }
 }
