@@ -29,22 +29,34 @@ test('a chat that is asked for twice is started once', async () => {
   expect(engineHolds()).toEqual({ sessions: 1, requests: 1 });
 });
 
-test('a first message that was on its way when the application was killed is never sent again', async () => {
-  const { start, profile, engineHolds } = await talkingApp();
-  const killed = await start();
-  startChat(killed).catch(() => {});
-  const phase = () =>
-    profile(`SELECT value ->> '$.phase' FROM settings WHERE key = 'chatStart:${ID}'`);
-  await expect.poll(phase, { interval: 5 }).toBe('sending');
-  await killed.kill();
-  expect(phase()).toBe('sending');
+test.each([
+  { end: 'kill', ended: 'sending' },
+  { end: 'stop', ended: 'unknown' },
+] as const)(
+  'a first message that was on its way at the $end of the application stays, and goes again only by hand',
+  async ({ end, ended }) => {
+    const { start, profile, asked, engineHolds } = await talkingApp();
+    const first = await start();
+    startChat(first).catch(() => {});
+    const phase = () =>
+      profile(`SELECT value ->> '$.phase' FROM settings WHERE key = 'chatStart:${ID}'`);
+    await expect.poll(phase, { interval: 5 }).toBe('sending');
+    await first[end]();
+    expect(phase()).toBe(ended);
 
-  const app = await start();
-  expect(await startChat(app).catch(portErrorCode)).toBe('chat-start-outcome-unknown');
-  await expect.poll(() => statusOf(app)).toBe('error');
-  expect(await saidIn(app)).toEqual(['Hello']);
-  expect(engineHolds().requests).toBeLessThanOrEqual(1);
-});
+    const app = await start();
+    expect(await startChat(app).catch(portErrorCode)).toBe('chat-start-outcome-unknown');
+    await expect.poll(() => statusOf(app)).toBe('error');
+    expect(await saidIn(app)).toEqual(['Hello']);
+    expect(engineHolds().requests).toBeLessThanOrEqual(1);
+
+    const [message] = await feedOf(app);
+    await app.call('agent.resend', ID, message?.id);
+    await expect.poll(() => statusOf(app), TURN).toBe('done');
+    expect((await saidIn(app)).slice(-2)).toEqual(['Hello', 'Done']);
+    expect(asked).toEqual(['Hello']);
+  },
+);
 
 test.each([
   ['stop', 'stopped'],

@@ -73,6 +73,7 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
     decisions,
     dispose() {
       unsubscribe();
+      starts.close();
       queues.dispose();
       decisions.dispose();
     },

@@ -2,6 +2,7 @@
 import type { ExecutionRouter } from '../../../application/execution/execution-router.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
 import type { Gates } from '../gates/gates.ts';
+import { assertWorksHere } from '../not-available.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import type { CloseStep } from '../shutdown.ts';
 import { type ChatEventServices, type ChatEvents, createChatEvents } from './chat-events.ts';
@@ -34,15 +35,17 @@ export function createChats(
     execution,
     taskEvents,
     async createChat(settings) {
+      assertWorksHere(settings);
       const granted = await gates.grantedFolders(settings, false);
       return (await agent.load()).createChat(granted);
     },
   });
-  const { dispose, ...events } = createChatEvents({ ...services, execution });
+  // First: an agent hears what happened before it gets the next message that waits.
   const unsubscribe = agent.events.subscribe(event => {
     taskEvents.onAgentEvent(event);
     proposals.onAgentEvent(event);
   });
+  const { dispose, ...events } = createChatEvents({ ...services, execution });
   return {
     ...events,
     execution,

@@ -2,9 +2,10 @@
 import type { MessageFile } from '../../../application/execution/agent-port.ts';
 import { chatIdForRequest } from '../../../domain/chat-ids.ts';
 import type { ChatRecord, UserMessage } from '../../../domain/chat-records.ts';
-import { executionTargetOf, type TaskSettings } from '../../../domain/task-settings.ts';
+import { isBusy } from '../../../domain/chat-rules.ts';
+import type { TaskSettings } from '../../../domain/task-settings.ts';
 import type { StartCancellation } from '../../services/chats/chat-starts.ts';
-import { notAvailable } from '../not-available.ts';
+import { assertWorksHere } from '../not-available.ts';
 import type { PortContext } from '../port-context.ts';
 import { allFiles } from './message-files.ts';
 
@@ -19,7 +20,7 @@ export async function createChat(
   settings: TaskSettings,
   requestId?: string,
 ): Promise<ChatRecord> {
-  if (executionTargetOf(settings).kind !== 'local') throw notAvailable('Working on a server');
+  assertWorksHere(settings);
   const fenced = await gates.fenceLocalTask(settings, 'local');
   const granted = await gates.grantedFolders(fenced, true);
   const service = await agent.load();
@@ -70,6 +71,24 @@ export async function sendByHand(
   return isTaken;
 }
 
+/** Also a first message that never reached the agent: only the record of the start has it. */
+export async function resendMessage(
+  services: UserChatServices,
+  chatId: string,
+  messageId: string,
+): Promise<void> {
+  const { chats, store, attachmentRegistry } = services;
+  const agent = chats.execution.forChat(chatId);
+  const known = store.listMessages(chatId);
+  const message = chats.starts.messages(chatId, known).find(({ id }) => id === messageId);
+  const isWorking = isBusy(store.getChat(chatId)?.status ?? 'idle');
+  if (isWorking || message?.role !== 'user' || known.includes(message)) {
+    return agent.resend(chatId, messageId);
+  }
+  const files = allFiles(attachmentRegistry, message.text, message.attachments);
+  await sendByHand(services, chatId, message.text, files);
+}
+
 /** Stops or removes a chat, also while it is being started: then the start takes back what it made. */
 export async function endChat(
   services: UserChatServices,
@@ -81,10 +100,12 @@ export async function endChat(
 }
 
 async function end(
-  { agent, chats }: UserChatServices,
+  { agent, chats, store }: UserChatServices,
   chatId: string,
   mode: StartCancellation,
 ): Promise<void> {
-  if (mode === 'purge') await (await agent.load()).purge(chatId);
-  else await chats.execution.forChat(chatId)[mode](chatId);
+  if (mode !== 'purge') return chats.execution.forChat(chatId)[mode](chatId);
+  const chat = store.getChat(chatId);
+  if (chat) assertWorksHere(chat.settings);
+  await (await agent.load()).purge(chatId);
 }

@@ -44,6 +44,8 @@ test.each<[method: string, refusal: string, args: readonly unknown[]]>([
   ['agent.enqueue', 'unknown-chat', ['deleted', 'Hello', []]],
   ['agent.enqueue', 'feature-not-available', ['server', 'Hello', []]],
   ['agent.stop', 'feature-not-available', ['server']],
+  ['agent.purge', 'feature-not-available', ['server']],
+  ['agent.updateSettings', 'feature-not-available', ['server', ON_SERVER]],
   ['agent.createChat', 'feature-not-available', [ON_SERVER]],
   ['agent.startChat', 'unregistered-attachment', [DEFAULT_TASK_SETTINGS, 'Hi', [GONE], ID]],
   ['agent.removeQueued', 'queue-message-no-longer-waiting', ['kept', 'q']],

@@ -5,10 +5,12 @@ import { knownFiles } from '../chats/message-files.ts';
 import {
   createChat,
   endChat,
+  resendMessage,
   sendByHand,
   startChat,
   type UserChatServices,
 } from '../chats/user-chats.ts';
+import { assertWorksHere } from '../not-available.ts';
 import { messageQueueMethods } from './message-queues.ts';
 
 export function agentMethods(services: UserChatServices): PortHandlers<'agent'> {
@@ -39,7 +41,7 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
       const files = knownFiles(attachmentRegistry, text, attachments);
       return sendByHand(services, chatId, text, files);
     },
-    'agent.resend': (chatId, messageId) => forChat(chatId).resend(chatId, messageId),
+    'agent.resend': (chatId, messageId) => resendMessage(services, chatId, messageId),
     'agent.compact': chatId => forChat(chatId).compact(chatId),
     'agent.stopActivity': (chatId, id) => forChat(chatId).stopActivity(chatId, id),
     'agent.answerPermission': (chatId, ...answer) =>
@@ -63,7 +65,8 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
     'agent.restore': chatId => forChat(chatId).restore(chatId),
 
     'agent.updateSettings': gates.localOnly(async (chatId, requested, hostSelection) => {
-      if (!store.getChat(chatId)) return fail('unknown chat');
+      const stored = store.getChat(chatId) ?? fail('unknown chat');
+      assertWorksHere(stored.settings);
       const service = await agent.load();
       const operation = ['chat', chatId, hostSelection].filter(part => part !== undefined);
       await service.updateSettings(chatId, requested, async settings => {

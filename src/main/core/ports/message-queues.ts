@@ -1,12 +1,11 @@
 /** The messages that the user writes ahead while an agent works. */
 import { isListed } from '../../../domain/chat-rules.ts';
 import { VerdalError } from '../../../domain/port-errors.ts';
-import { executionTargetOf } from '../../../domain/task-settings.ts';
 import { IpcValidationError } from '../../ipc-validate.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { knownFiles } from '../chats/message-files.ts';
 import type { UserChatServices } from '../chats/user-chats.ts';
-import { notAvailable } from '../not-available.ts';
+import { assertWorksHere } from '../not-available.ts';
 
 type QueueMethods = Pick<
   PortHandlers<'agent'>,
@@ -57,7 +56,6 @@ export function messageQueueMethods(services: UserChatServices): QueueMethods {
   function assertCanWait(chatId: string): void {
     const chat = store.getChat(chatId);
     if (!chat || chat.deletedAt) throw new IpcValidationError('unknown chat');
-    if (executionTargetOf(chat.settings).kind !== 'local')
-      throw notAvailable('Working on a server');
+    assertWorksHere(chat.settings);
   }
 }

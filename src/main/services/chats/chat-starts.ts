@@ -55,6 +55,7 @@ export class ChatStarts {
   readonly #receipts: StartReceipts;
   readonly #firstMessages: FirstMessages;
   readonly #running = new InFlight<ChatRecord>();
+  #isClosed = false;
 
   constructor(store: Store) {
     this.#store = store;
@@ -122,6 +123,11 @@ export class ChatStarts {
     this.#receipts.sweep();
   }
 
+  /** The windows are gone: what fails to be sent from now on can't go back to them, and is kept here. */
+  close(): void {
+    this.#isClosed = true;
+  }
+
   async #run(attempt: StartAttempt, steps: ChatStartSteps): Promise<ChatRecord> {
     const { requestId, digest, message } = attempt;
     const chat = await this.#created(attempt, steps);
@@ -133,7 +139,8 @@ export class ChatStarts {
       const isShown = this.#receipts.read(requestId)?.phase === 'accepted';
       const shown = isShown ? this.#store.getChat(chatId) : null;
       if (shown) return shown;
-      const outcome = isOutcomeUnknown(error) ? ({ phase: 'unknown', message } as const) : FAILED;
+      const isKept = isOutcomeUnknown(error) || this.#isClosed;
+      const outcome = isKept ? ({ phase: 'unknown', message } as const) : FAILED;
       this.#settle(requestId, { digest, chatId, ...outcome });
       throw error;
     }
