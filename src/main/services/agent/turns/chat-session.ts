@@ -72,7 +72,9 @@ async function existingSession(
 async function newSession(services: TurnServices, place: ChatPlace): Promise<string | null> {
   const { context, sessions } = services;
   const { env, chatId, directory } = place;
-  const forkOf = context.chat(chatId)?.forkOf;
+  const asked = context.chat(chatId);
+  if (!asked) return null;
+  const { forkOf } = asked;
   if (forkOf) await copySourceFolder(services, place, forkOf.chatId);
   const sid =
     (forkOf && (await sessions.forkSession(env, chatId, directory, forkOf))) ??
