@@ -58,6 +58,33 @@ test.each([
   },
 );
 
+test.each(['kill', 'stop'] as const)(
+  'a message that was on its way at the %s of the application waits in the queue',
+  async end => {
+    const { start, profile, asked } = await talkingApp();
+    const onTheirWay = () =>
+      profile(`SELECT count(*) FROM settings WHERE key LIKE 'messageOnItsWay:%'`);
+    const before = await start();
+    await startChat(before);
+    await expect.poll(() => statusOf(before), TURN).toBe('done');
+    await before.stop();
+
+    const ended = await start();
+    ended.call('agent.send', ID, 'And now?', []).catch(() => {});
+    await expect.poll(onTheirWay, { interval: 5 }).toBe('1');
+    await ended[end]();
+
+    const app = await start();
+    const queues = async () => (await app.call('agent.queues')) as Record<string, MessageQueue>;
+    const [message] = (await queues())[ID]?.items ?? [];
+    expect(message).toMatchObject({ text: 'And now?' });
+    await app.call('agent.sendQueuedNow', ID, message?.id);
+    await expect.poll(() => asked, TURN).toEqual(['Hello', 'And now?']);
+    await expect.poll(queues).toEqual({});
+    expect(onTheirWay()).toBe('0');
+  },
+);
+
 test.each([
   ['stop', 'stopped'],
   ['purge', undefined],

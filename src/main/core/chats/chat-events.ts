@@ -8,6 +8,10 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { ChatStarts } from '../../services/chats/chat-starts.ts';
 import { ChatTitles } from '../../services/chats/chat-titles.ts';
 import { MessageQueues } from '../../services/chats/message-queues.ts';
+import {
+  MessagesOnTheirWay,
+  withMessagesOnTheirWay,
+} from '../../services/chats/messages-on-their-way.ts';
 import { loadStoredQueues, saveStoredQueue } from '../../services/chats/stored-queues.ts';
 import { titleCompletion } from '../../services/chats/title-completion.ts';
 import { log } from '../../services/log.ts';
@@ -23,6 +27,7 @@ export interface ChatEvents {
   readonly starts: ChatStarts;
   readonly titles: ChatTitles;
   readonly queues: MessageQueues;
+  readonly onTheirWay: MessagesOnTheirWay;
   readonly decisions: DecisionHub;
   /** Nothing that agents tell is heard any more, and nothing that waits is sent. */
   dispose(): void;
@@ -55,8 +60,10 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
       changed: (chatId, queue) =>
         send({ port: 'agent', event: { type: 'queue.updated', chatId, queue } }),
     },
-    loadStoredQueues(store),
+    withMessagesOnTheirWay(store, loadStoredQueues(store)),
   );
+
+  const onTheirWay = new MessagesOnTheirWay(store);
 
   /** They hear of an event in this order; one that fails keeps nothing from the others. */
   const listeners = new ServiceEmitter<AgentEvent>();
@@ -70,10 +77,12 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
     starts,
     titles,
     queues,
+    onTheirWay,
     decisions,
     dispose() {
       unsubscribe();
       starts.close();
+      onTheirWay.close();
       queues.dispose();
       decisions.dispose();
     },

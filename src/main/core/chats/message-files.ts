@@ -9,6 +9,14 @@ import { log } from '../../services/log.ts';
 
 type Registry = Pick<AttachmentRegistry, 'resolve'>;
 
+export interface MessageContent {
+  readonly text: string;
+  /** As the pages show them. */
+  readonly attachments: readonly MessageAttachment[];
+  /** The same files, with the places where they lie. */
+  readonly payload: readonly RegisteredAttachment[];
+}
+
 /** The files of a message that can't go without any of them. */
 export function allFiles(
   registry: Registry,
@@ -19,16 +27,21 @@ export function allFiles(
   return attachments.map(({ id }) => registry.resolve(id) ?? fail('unregistered attachment'));
 }
 
-/** Without those that nobody attached since the application started, as long as something is left. */
-export function knownFiles(
+/** Without the files that nobody attached since the application started, as long as something is left. */
+export function sendableContent(
   registry: Registry,
   text: string,
   attachments: readonly MessageAttachment[],
-): readonly RegisteredAttachment[] {
-  const files = attachments.flatMap(({ id, name }) => {
-    const file = registry.resolve(id);
-    if (!file) log(`a message goes without an attachment that is not registered: ${name}`);
-    return file ?? [];
+): MessageContent {
+  const known = attachments.flatMap(shown => {
+    const file = registry.resolve(shown.id);
+    if (!file) log(`a message goes without an attachment that is not registered: ${shown.name}`);
+    return file ? [{ shown, file }] : [];
   });
-  return sendableMessage(text, files.length) ? files : fail('empty message');
+  if (!sendableMessage(text, known.length)) return fail('empty message');
+  return {
+    text,
+    attachments: known.map(({ shown }) => shown),
+    payload: known.map(({ file }) => file),
+  };
 }

@@ -1,7 +1,7 @@
 /** What the user does with chats, and with the agents that work in them. */
 import { fail } from '../../ipc-validate.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
-import { knownFiles } from '../chats/message-files.ts';
+import { sendableContent } from '../chats/message-files.ts';
 import {
   createChat,
   endChat,
@@ -38,8 +38,10 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
 
     async 'agent.send'(chatId, text, attachments) {
       if (!store.getChat(chatId)) return fail('unknown chat');
-      const files = knownFiles(attachmentRegistry, text, attachments);
-      return sendByHand(services, chatId, text, files);
+      const content = sendableContent(attachmentRegistry, text, attachments);
+      return chats.onTheirWay.keepWhile(chatId, content, () =>
+        sendByHand(services, chatId, text, content.payload),
+      );
     },
     'agent.resend': (chatId, messageId) => resendMessage(services, chatId, messageId),
     'agent.compact': chatId => forChat(chatId).compact(chatId),

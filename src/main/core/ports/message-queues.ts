@@ -3,7 +3,7 @@ import { isListed } from '../../../domain/chat-rules.ts';
 import { VerdalError } from '../../../domain/port-errors.ts';
 import { IpcValidationError } from '../../ipc-validate.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
-import { knownFiles } from '../chats/message-files.ts';
+import { sendableContent } from '../chats/message-files.ts';
 import type { UserChatServices } from '../chats/user-chats.ts';
 import { assertWorksHere } from '../not-available.ts';
 
@@ -30,9 +30,8 @@ export function messageQueueMethods(services: UserChatServices): QueueMethods {
       assertCanWait(chatId);
       await gates.fenceLocalChat(chatId);
       assertCanWait(chatId);
-      const files = knownFiles(attachmentRegistry, text, attachments);
-      const shown = attachments.filter(({ id }) => files.some(file => file.id === id));
-      return queues.add(chatId, text, shown, files);
+      const content = sendableContent(attachmentRegistry, text, attachments);
+      return queues.add(chatId, text, content.attachments, content.payload);
     },
     'agent.editQueued': async (...message) => queues.edit(...message),
     'agent.holdQueued': async (...message) => queues.hold(...message),
