@@ -24,7 +24,7 @@ test('is busy until the last of several runs has ended, and says what failed', a
   await expect.poll(() => view.valueOf('results')).toEqual([true]);
   expect(await view.shown()).toBe('busy');
   await view.run('answers[1].reject(new Error("no"))');
-  await expect.poll(view.shown).toMatch(/ошибка/);
+  await expect.poll(view.shown).toMatch(/пошло не так/);
   await view.run('act()');
   await expect.poll(view.shown).toBe('busy');
 });

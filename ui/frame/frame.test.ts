@@ -52,7 +52,7 @@ test('says what failed in the words of the user, and to developers in its own', 
   await page.evaluate(
     'app.toasts.toastKey("boot.unconfirmed", "error", { error: "TypeError: Failed to fetch" })',
   );
-  await expect.poll(toasts).toEqual([expect.stringContaining('Нет подключения к сети.')]);
+  await expect.poll(toasts).toEqual([expect.stringContaining('Нет сети.')]);
 });
 
 test('a screen that breaks gives way to the failure, and is reported once', async () => {
