@@ -22,6 +22,7 @@ const sources = [
   'src/bridge',
   'src/shell/page',
   'scripts/build.ts',
+  'scripts/packed-catalogue.ts',
   'package.json',
   'package-lock.json',
 ];
@@ -42,6 +43,7 @@ export async function buildPages(): Promise<void> {
     return;
   }
   const { build } = await import('vite');
+  const { packedCatalogue } = await import('./packed-catalogue.ts');
   const common = { configFile: false, root, logLevel: 'warn' } as const;
   const define = {
     __APP_VERSION__: JSON.stringify(process.env.npm_package_version ?? (await versionOf(root))),
@@ -52,6 +54,7 @@ export async function buildPages(): Promise<void> {
       ...common,
       root: join(root, 'ui'),
       define,
+      plugins: [packedCatalogue],
       base: './',
       build: {
         outDir: join(output, 'renderer'),

@@ -25,7 +25,7 @@ const [display, keyring] = await Promise.all([
 
 const standIn = await placeStandInRouter(process.argv.slice(2));
 const root = join(import.meta.dirname, '..');
-const main = join(root, 'src/main/main.ts');
+const main = join(root, 'src/main/start.js');
 const env = {
   ...process.env,
   ...(display && { DISPLAY: display.display }),

@@ -7,7 +7,7 @@ import { disposableFolder } from '../../test/support/disposable-folder.ts';
 
 test('the application outlives whoever read its output', async () => {
   using folder = disposableFolder();
-  const main = join(import.meta.dirname, 'main.ts');
+  const main = join(import.meta.dirname, 'start.js');
   const child = spawn(process.execPath, [main, `--user-data-dir=${folder.path}`], {
     env: { ...process.env, TARN_VERDAL_BACKGROUND: '1' },
     stdio: ['ignore', 'pipe', 'pipe'],

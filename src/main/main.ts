@@ -1,13 +1,9 @@
 /** The application's process, from its first line to the first window. */
-import { enableCompileCache } from 'node:module';
-import { join, resolve } from 'node:path';
-
-// Only modules loaded after this come from the cache: that is why they are imported below.
-enableCompileCache(join(import.meta.dirname, '../../dist/code-cache'));
-const { shell } = await import('./desktop-shell.ts');
-const { Application } = await import('./application.ts');
-const { developmentSwitches } = await import('./development-switches.ts');
-const { log, setLogConsole } = await import('./services/log.ts');
+import { resolve } from 'node:path';
+import { Application } from './application.ts';
+import { shell } from './desktop-shell.ts';
+import { developmentSwitches } from './development-switches.ts';
+import { log, setLogConsole } from './services/log.ts';
 
 const DATA_FOLDER_ARGUMENT = '--user-data-dir=';
 

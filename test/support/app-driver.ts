@@ -25,7 +25,7 @@ const FORWARD_EVENTS = `addEventListener('DOMContentLoaded', () => {
 });`;
 
 // Whatever the application starts with Node.js preloads this file too.
-if (isMainThread && process.channel && process.argv[1]?.endsWith('main.ts')) await drive();
+if (isMainThread && process.channel && process.argv[1]?.endsWith('start.js')) await drive();
 
 async function drive(): Promise<void> {
   const { shell } = await import('../../src/main/desktop-shell.ts');

@@ -44,7 +44,7 @@ export class AppProcess implements AsyncDisposable {
     this.#ownsData = dataDir === undefined;
     this.dataDir = dataDir ?? mkdtempSync(join(tmpdir(), 'tarn-verdal-'));
     const driver = join(import.meta.dirname, 'app-driver.ts');
-    const main = join(root, 'src/main/main.ts');
+    const main = join(root, 'src/main/start.js');
     const command = ['--import', driver, main, `--user-data-dir=${this.dataDir}`, ...args];
     this.#child = spawn(process.execPath, command, {
       env: {

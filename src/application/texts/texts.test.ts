@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { derivedChatTitle } from '../../domain/chat-titles.ts';
 import { TEXT_AREAS, type TextKey } from './catalogue.ts';
 import { type PluralForm, pluralForm } from './language-forms.ts';
+import { packedTextOf, packTexts } from './packed-texts.ts';
 import { shortcutLabel } from './shortcut-labels.ts';
 import { chatTitleText, toolTitleText } from './title-texts.ts';
 import { hasTextKey, makeTranslator, type TextParams, translate } from './translator.ts';
@@ -34,6 +35,15 @@ test('every text stands in both languages, whole and with the same placeholders'
     );
   });
   expect(faults.map(([key]) => key)).toEqual([]);
+});
+
+test('windows get every text as it was written', () => {
+  const packedText = packedTextOf(packTexts(texts));
+  const lost = texts.filter(
+    ([key, { ru, en }]) => packedText('ru', key) !== ru || packedText('en', key) !== en,
+  );
+  expect(lost).toEqual([]);
+  expect(packedText('ru', 'no.such.text')).toBeUndefined();
 });
 
 test('texts with variants have all that can be asked for', () => {

@@ -39,6 +39,8 @@ import { keepServerHomes } from './settings/stored-projects.ts';
 import type { ShellPlatform } from './shell-platform.ts';
 import { type CloseStep, runCloseSteps, shutdownSequence } from './shutdown.ts';
 
+/** By then the first window shows what it has to show. */
+const CHECK_ENGINE_AFTER_MS = 1000;
 /** The height of the pictures that stand for attached images. */
 const THUMBNAIL_PX = 96;
 
@@ -193,8 +195,8 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       onPreferences: settings.onPreferences,
       onFocus: accountEvents.onFocus,
       onLoaded() {
-        // Reads the whole program, and so would hold up the first window.
-        hostServices.hostBinary();
+        // Reads the whole program: the page's first questions come before that.
+        setTimeout(() => hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
         // What was at work when the application was last ended still shows as working.
         if (store.unfinishedChats().length === 0) return;
         agent.load().catch(error => log(`agent: ${messageOf(error)}`));
