@@ -60,7 +60,7 @@ function outputOf(line: string, gate: Parameters<typeof guardedShell>[1]): Promi
 }
 
 test('no engine starts where commands would get a shell that tells the secrets', () => {
-  const driver = new HostDriver('/tmp');
+  const driver = new HostDriver('/elsewhere');
   const sandbox = Object.assign(driver, {
     capabilities: { ...driver.capabilities, isolatedFilesystem: true },
   });
