@@ -8,9 +8,9 @@ import type { DesktopShell, MessageSender, ShellWindow } from '../shell/shell.ts
 import { applicationFolder, version } from './application-build.ts';
 import type { Core } from './core/core.ts';
 import { createCore } from './core/create-core.ts';
-import { notAvailable } from './core/not-available.ts';
 import type { ShellPlatform } from './core/shell-platform.ts';
 import { applyLaunchAtLogin } from './launch-at-login.ts';
+import { notAvailable } from './not-available.ts';
 import { ProfileReplies, type SignInCall } from './profile-replies.ts';
 import { FILE_SCHEME } from './services/files/file-addresses.ts';
 import { log } from './services/log.ts';

@@ -1,8 +1,8 @@
 /** Builds all that stands between the pages and the agents of their chats. */
 import type { ExecutionRouter } from '../../../application/execution/execution-router.ts';
+import { assertWorksHere } from '../../not-available.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
 import type { Gates } from '../gates/gates.ts';
-import { assertWorksHere } from '../not-available.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import type { CloseStep } from '../shutdown.ts';
 import { type ChatEventServices, type ChatEvents, createChatEvents } from './chat-events.ts';

@@ -4,8 +4,8 @@ import { chatIdForRequest } from '../../../domain/chat-ids.ts';
 import type { ChatRecord, UserMessage } from '../../../domain/chat-records.ts';
 import { isBusy } from '../../../domain/chat-rules.ts';
 import type { TaskSettings } from '../../../domain/task-settings.ts';
+import { assertWorksHere } from '../../not-available.ts';
 import type { StartCancellation } from '../../services/chats/chat-starts.ts';
-import { assertWorksHere } from '../not-available.ts';
 import type { PortContext } from '../port-context.ts';
 import { allFiles } from './message-files.ts';
 

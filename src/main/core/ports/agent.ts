@@ -1,5 +1,6 @@
 /** What the user does with chats, and with the agents that work in them. */
 import { fail } from '../../ipc-validate.ts';
+import { assertWorksHere } from '../../not-available.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { sendableContent } from '../chats/message-files.ts';
 import {
@@ -10,7 +11,6 @@ import {
   startChat,
   type UserChatServices,
 } from '../chats/user-chats.ts';
-import { assertWorksHere } from '../not-available.ts';
 import { messageQueueMethods } from './message-queues.ts';
 
 export function agentMethods(services: UserChatServices): PortHandlers<'agent'> {

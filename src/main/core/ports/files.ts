@@ -4,6 +4,7 @@ import { basename } from 'node:path';
 import { remoteWorkspacePath } from '../../../domain/remote-workspace-path.ts';
 import { entryNameProblem } from '../../../domain/workspace-names.ts';
 import { fail, hostPath } from '../../ipc-validate.ts';
+import { notAvailable } from '../../not-available.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { writeChosen } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
@@ -22,7 +23,6 @@ import { writeExport } from '../../services/files/write-export.ts';
 import { log } from '../../services/log.ts';
 import { saveTargetOf } from '../gates/save-target.ts';
 import { refuseLocally } from '../local-execution.ts';
-import { notAvailable } from '../not-available.ts';
 import type { PortContext } from '../port-context.ts';
 import { byPath, chatRoutes } from './file-routes.ts';
 

@@ -2,10 +2,10 @@
 import { isListed } from '../../../domain/chat-rules.ts';
 import { VerdalError } from '../../../domain/port-errors.ts';
 import { IpcValidationError } from '../../ipc-validate.ts';
+import { assertWorksHere } from '../../not-available.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { sendableContent } from '../chats/message-files.ts';
 import type { UserChatServices } from '../chats/user-chats.ts';
-import { assertWorksHere } from '../not-available.ts';
 
 type QueueMethods = Pick<
   PortHandlers<'agent'>,

@@ -1,7 +1,7 @@
 import { LEGACY_DEFAULT_MODEL_ID } from '../../../domain/task-settings.ts';
+import { notAvailable } from '../../not-available.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { legacySettingsForClient } from '../../validators/settings-document.ts';
-import { notAvailable } from '../not-available.ts';
 import type { PortContext } from '../port-context.ts';
 import { mergeSettingsForSave } from '../settings/merge-for-save.ts';
 

@@ -14,7 +14,7 @@ import type { LanguageToolStatus } from '../../../domain/language-tools.ts';
 import type { AnsweredBy, PermissionDecision } from '../../../domain/message-parts.ts';
 import { executionTargetOf, type TaskSettings } from '../../../domain/task-settings.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
-import { notAvailable } from '../../core/not-available.ts';
+import { notAvailable } from '../../not-available.ts';
 import { AgentContext } from '../agent/agent-context.ts';
 import type { AgentOptions } from '../agent/agent-options.ts';
 import { AgentApprovals } from '../agent/approvals/agent-approvals.ts';
