@@ -1,7 +1,12 @@
 /** What we know of one session of the engine: a chat's own, or that of one of its subagents. */
 import type { RelayUsage } from '../../../domain/chat-records.ts';
 import type { PermissionPart, PlanPart, QuestionPart } from '../../../domain/message-parts.ts';
-import type { EngineMessage, EnginePart, EnginePermission } from '../opencode/engine-records.ts';
+import type {
+  EngineAssistantMessage,
+  EngineMessage,
+  EnginePart,
+  EnginePermission,
+} from '../opencode/engine-records.ts';
 import { SubagentSlots } from './subagent-slots.ts';
 
 /** The step of the chat's own session at which a card stands. */
@@ -87,4 +92,15 @@ export function newSessionState(
       parent === null ? null : { title: '', agent: '', startedAt: Date.now(), endedAt: null },
     slots: new SubagentSlots(),
   };
+}
+
+export function latestAnswer({
+  order,
+  messages,
+}: Pick<SessionState, 'order' | 'messages'>): EngineAssistantMessage | undefined {
+  for (const id of order.toReversed()) {
+    const message = messages.get(id);
+    if (message?.role === 'assistant') return message;
+  }
+  return undefined;
 }

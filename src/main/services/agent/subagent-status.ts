@@ -1,7 +1,6 @@
 import type { SubagentRecord } from '../../../domain/chat-records.ts';
-import type { EngineAssistantMessage } from '../opencode/engine-records.ts';
 import { wasAborted } from '../opencode/mapping/error-text.ts';
-import type { SessionState } from './session-state.ts';
+import { latestAnswer, type SessionState } from './session-state.ts';
 
 type Seen = Pick<SessionState, 'stopped' | 'busy' | 'order' | 'messages'>;
 
@@ -11,12 +10,4 @@ export function subagentStatus(state: Seen): SubagentRecord['status'] {
   if (!state.stopped && (state.busy || unfinished)) return 'running';
   if (answer?.error) return state.stopped || wasAborted(answer.error) ? 'stopped' : 'error';
   return state.stopped ? 'stopped' : 'done';
-}
-
-function latestAnswer({ order, messages }: Seen): EngineAssistantMessage | undefined {
-  for (const id of order.toReversed()) {
-    const message = messages.get(id);
-    if (message?.role === 'assistant') return message;
-  }
-  return undefined;
 }

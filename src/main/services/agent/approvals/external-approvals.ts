@@ -12,9 +12,9 @@ import type {
 } from '../../../../domain/message-parts.ts';
 import type { ActionLabel } from '../../../../domain/permission-cards.ts';
 import { redactSecrets } from '../../secrets.ts';
-import type { AgentContext, ChatSession } from '../agent-context.ts';
+import { type AgentContext, type ChatSession, ENVIRONMENT_STOPPED } from '../agent-context.ts';
 import { readOnlyAgent } from '../chat-agent.ts';
-import type { SessionState } from '../session-state.ts';
+import { latestAnswer } from '../session-state.ts';
 import type { ApprovalServices } from './approval-services.ts';
 import type { ApprovalResult } from './external-actions.ts';
 import type { UserAnswer } from './permission-answer.ts';
@@ -35,7 +35,7 @@ const NOTE_LABELS = new Map<string, PermissionNoteLabel>([
   [TOOL_DISABLED, 'toolDisabled'],
   ['Задача удалена', 'chatRemoved'],
   ['Окружение остановлено', 'environmentStopped'],
-  ['Окружение задачи остановлено', 'environmentStopped'],
+  [ENVIRONMENT_STOPPED, 'environmentStopped'],
   [TASK_STOPPED, 'taskStopped'],
 ]);
 
@@ -138,7 +138,7 @@ export class ExternalApprovals {
     const id = `host_${randomBytes(6).toString('hex')}`;
     const settings = chatSettingsKey(this.#context, chatId);
     const part = cardOf(id, action, outsideSandbox);
-    state.permissions.set(id, { part, messageID: newestAnswer(state) });
+    state.permissions.set(id, { part, messageID: latestAnswer(state)?.id ?? '' });
     const { promise, resolve } = Promise.withResolvers<ApprovalResult>();
 
     const end = (decision: PermissionDecision | null, note: string) => {
@@ -187,10 +187,6 @@ function cardOf(id: string, action: ExternalAction, outsideSandbox: boolean): Pe
 
 function outsideKey({ kind, resource, covers = resource }: ExternalAction): string {
   return JSON.stringify(['outside', kind, covers]);
-}
-
-function newestAnswer({ order, messages }: SessionState): string {
-  return order.findLast(id => messages.get(id)?.role === 'assistant') ?? '';
 }
 
 function denial(note: string): ApprovalResult {
