@@ -8,7 +8,7 @@ import type { EnginePermission } from '../../opencode/engine-records.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';
 import { AgentQuestions } from './agent-questions.ts';
-import type { ApprovalServices, ChatDirectories } from './approval-services.ts';
+import type { ApprovalServices } from './approval-services.ts';
 import { browserTask } from './browser-task.ts';
 import { approveConnectorAction, approveConnectorSpawn } from './connector-approvals.ts';
 import { approveHostAction } from './desktop-approval.ts';
@@ -40,7 +40,7 @@ export class AgentApprovals {
 
   constructor(
     context: AgentContext,
-    directories: ChatDirectories,
+    directories: ApprovalServices['directories'],
     /** Publishes the feed of a session anew. */
     rebuild: (sessionId: string) => void,
   ) {
