@@ -3,8 +3,9 @@ import { z } from 'zod';
 import type { PermissionDecision } from '../../../../domain/message-parts.ts';
 import { permissionRequest } from '../../opencode/engine-records.ts';
 import { permissionCard } from '../approvals/permission-card.ts';
+import { rootOf } from '../sessions/root-session.ts';
 import type { EventHandler } from './event-handler.ts';
-import { cardPlace, rootOf } from './request-place.ts';
+import { cardPlace } from './request-place.ts';
 
 const text = z.string();
 /** Engines have named the request and the answer in two ways. */

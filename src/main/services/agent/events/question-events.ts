@@ -5,8 +5,9 @@ import type { QuestionPart } from '../../../../domain/message-parts.ts';
 import { cutText } from '../../../../shared/text-cutting.ts';
 import { mapQuestion } from '../../opencode/mapping/question.ts';
 import { redactSecrets } from '../../secrets.ts';
+import { rootOf } from '../sessions/root-session.ts';
 import type { EventHandler } from './event-handler.ts';
-import { cardPlace, rootOf } from './request-place.ts';
+import { cardPlace } from './request-place.ts';
 
 const ANSWER_GROUPS_MAX = 32;
 const ANSWERS_PER_GROUP_MAX = 20;

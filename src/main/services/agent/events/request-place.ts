@@ -1,13 +1,7 @@
 /** The requests of a chat's agents are kept with the chat's own session, whoever of them asks. */
-import type { AgentContext, ChatSession } from '../agent-context.ts';
+import type { ChatSession } from '../agent-context.ts';
 import type { CardPlace } from '../session-state.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
-
-export function rootOf(context: AgentContext, sessionId: string): ChatSession | null {
-  const sid = context.rootIdOf(sessionId);
-  const state = sid === null ? undefined : context.sessions.get(sid);
-  return sid !== null && state ? { sid, state } : null;
-}
 
 /** What a subagent asks stands at the step of the chat's own agent that led to it. */
 export function cardPlace(

@@ -1,10 +1,11 @@
 /** What the router charges for the answers of a chat, and what the chat has spent with it. */
 import type { RelayUsage } from '../../../../domain/chat-records.ts';
 import { type ChatSpend, chatSpend } from '../../../../domain/usage.ts';
-import type { AgentContext } from '../agent-context.ts';
+import type { AgentContext, ChatSession } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';
 import type { FeedPublisher } from './feed-publisher.ts';
 import { startOf, turnsOf } from './feed-turns.ts';
+import { rootOf } from './root-session.ts';
 import { SpendLedger } from './spend-ledger.ts';
 
 export class ChatSpending {
@@ -39,10 +40,10 @@ export class ChatSpending {
   recordUsage(usage: RelayUsage): void {
     const root = this.#rootOf(usage.sessionId);
     if (!root) return;
-    const { sessionId, state } = root;
+    const { sid, state } = root;
     state.costs.push(usage);
     this.#context.options.store.addUsage(state.chatId, usage);
-    this.#feeds.rebuild(sessionId, answerAt(state, usage.at));
+    this.#feeds.rebuild(sid, answerAt(state, usage.at));
     this.#context.patchChat(state.chatId, this.chatUsage(state), { touch: false });
   }
 
@@ -51,13 +52,11 @@ export class ChatSpending {
     const root = this.#rootOf(sessionId);
     if (!root) return;
     root.state.draining = Math.max(0, root.state.draining + (draining ? 1 : -1));
-    this.#feeds.rebuild(root.sessionId);
+    this.#feeds.rebuild(root.sid);
   }
 
-  #rootOf(sessionId: string | null) {
-    const rootId = sessionId === null ? null : this.#context.rootIdOf(sessionId);
-    const state = rootId === null ? undefined : this.#context.sessions.get(rootId);
-    return rootId !== null && state ? { sessionId: rootId, state } : null;
+  #rootOf(sessionId: string | null): ChatSession | null {
+    return sessionId === null ? null : rootOf(this.#context, sessionId);
   }
 }
 

@@ -2,6 +2,7 @@
 import type { AgentContext } from '../agent-context.ts';
 import { abortSession } from '../engine-session.ts';
 import type { SessionState } from '../session-state.ts';
+import { rootOf } from '../sessions/root-session.ts';
 import type { TurnServices } from './turn-services.ts';
 
 export async function stopTurn(
@@ -62,11 +63,8 @@ export async function stopSubagent(
   }
   if (!context.isCurrent(env)) return;
   sessions.rebuild(sessionID);
-  const rootId = context.rootIdOf(sessionID);
-  const root = rootId === null ? undefined : context.sessions.get(rootId);
-  if (rootId !== null && root) {
-    await approvals.dropQuestions(rootId, root, new Set([sessionID]));
-  }
+  const root = rootOf(context, sessionID);
+  if (root) await approvals.dropQuestions(root.sid, root.state, new Set([sessionID]));
 }
 
 /** The session that does what the user wants stopped: a subagent's, or the one that runs the step. */
