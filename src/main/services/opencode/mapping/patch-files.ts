@@ -1,13 +1,13 @@
 /** The files that one step of an answer has changed, by whatever means. */
 import { z } from 'zod';
 import type { FilePart } from '../../../../domain/message-parts.ts';
-import { previewsInApp } from '../../../../domain/preview-kind.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
 import type {
   EngineAssistantMessage,
   EnginePatchPart,
   EngineUserMessage,
 } from '../engine-records.ts';
+import { fileCard } from '../tool-steps/files-from-tool.ts';
 import { type MappingContext, mappedFile } from './mapping-context.ts';
 
 type FileChange = FilePart['change'] | 'deleted';
@@ -52,9 +52,7 @@ export function mapPatchFiles(
       if (path === null) return [];
       const known = knownFiles.has(path) ? 'modified' : 'created';
       const change = changes.get(withSlashes(file)) ?? known;
-      if (change === 'deleted') return [];
-      const previewable = previewsInApp(path);
-      return { type: 'file', id: `${part.id}:${file}`, path, change, size: 0, previewable };
+      return change === 'deleted' ? [] : fileCard(`${part.id}:${file}`, path, change);
     }),
   );
 }

@@ -9,10 +9,10 @@ import type {
   ShowPart,
   WidgetPart,
 } from '../../../../domain/message-parts.ts';
-import { previewsInApp } from '../../../../domain/preview-kind.ts';
 import { UI_SCHEMAS, type UiTool, uiToolOf } from '../../../../shared/ui-tools.ts';
 import { redactSecrets } from '../../secrets.ts';
 import { type EngineToolPart, toolInput } from '../engine-records.ts';
+import { fileCard } from '../tool-steps/files-from-tool.ts';
 import type { MappingContext } from './mapping-context.ts';
 
 export type UiCard = RecapPart | ChapterPart | WidgetPart | ProposalPart | ShowPart | FilePart;
@@ -49,12 +49,7 @@ const CARDS: Readonly<Record<UiTool, MakeCard<unknown>>> = {
     const path = hostPath(file);
     if (path === null) return null;
     return {
-      type: 'file',
-      id: `${id}:sent`,
-      path,
-      change: 'modified',
-      size: 0,
-      previewable: previewsInApp(path),
+      ...fileCard(`${id}:sent`, path, 'modified'),
       sent: true,
       ...(caption !== undefined && { caption: redactSecrets(caption) }),
     };

@@ -41,6 +41,6 @@ export function filesFromTool(
   });
 }
 
-function fileCard(id: string, path: string, change: FilePart['change']): FilePart {
+export function fileCard(id: string, path: string, change: FilePart['change']): FilePart {
   return { type: 'file', id, path, change, size: 0, previewable: previewsInApp(path) };
 }
