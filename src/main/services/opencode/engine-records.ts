@@ -90,7 +90,6 @@ export type EngineTextPart = z.infer<PartBodies['text' | 'reasoning']>;
 export type EngineFilePart = z.infer<PartBodies['file']>;
 export type EnginePatchPart = z.infer<PartBodies['patch']>;
 export type EngineToolPart = z.infer<PartBodies['tool']>;
-export type EngineToolState = z.infer<typeof toolState>;
 export type EnginePart = z.infer<PartBodies[keyof PartBodies]> | z.infer<typeof partHeader>;
 
 /** Fails when the value is no part of a message. */
@@ -142,7 +141,3 @@ export const permissionRequest = z
   }));
 
 export type EnginePermission = z.infer<typeof permissionRequest>;
-
-export const engineEvent = z.looseObject({ type: text, properties: z.record(text, z.unknown()) });
-
-export type EngineEvent = z.infer<typeof engineEvent>;
