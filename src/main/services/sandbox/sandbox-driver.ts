@@ -4,7 +4,10 @@
  */
 import type { Readable, Writable } from 'node:stream';
 import type { SandboxState } from '../../../domain/sandbox-state.ts';
+import { DEFAULT_SANDBOX_LIMITS, type SandboxLimits } from '../../../domain/settings-document.ts';
 import type { Isolation, TaskNetwork } from '../../../domain/task-settings.ts';
+
+export { DEFAULT_SANDBOX_LIMITS, type SandboxLimits };
 
 export interface DriverCapabilities {
   readonly level: Isolation;
@@ -24,14 +27,6 @@ export type UnsupportedReason =
 export type PreflightResult =
   | { readonly ok: true; readonly reason: null; readonly detail: string }
   | { readonly ok: false; readonly reason: UnsupportedReason; readonly detail: string };
-
-export interface SandboxLimits {
-  readonly cpu: number;
-  readonly memoryMb: number;
-  readonly diskGb: number;
-}
-
-export const DEFAULT_SANDBOX_LIMITS: SandboxLimits = { cpu: 2, memoryMb: 4096, diskGb: 20 };
 
 export interface Mount {
   readonly hostPath: string;
