@@ -1,5 +1,6 @@
 /** What an environment may reach, decided by names and addresses alone. */
 import type { NetworkMode } from '../../../domain/task-settings.ts';
+import { isIntegerWithin } from '../../../shared/is-integer-within.ts';
 import { matchesAllowlist } from './allowlist.ts';
 import { isIPLiteral, isLocalTrustName, isPrivateHostname, normalizeHost } from './host-name.ts';
 import { isInOwnNetwork } from './own-network.ts';
@@ -95,7 +96,7 @@ export function parseRouterHost(text: string): RouterHost | null {
 }
 
 export function isValidPort(port: number): boolean {
-  return Number.isInteger(port) && port >= 1 && port <= PORT_MAX;
+  return isIntegerWithin(port, 1, PORT_MAX);
 }
 
 export function isPublicPort(port: number): boolean {

@@ -3,8 +3,6 @@ import { win32 } from 'node:path';
 
 const OPERATORS = /[&|<>^()]/;
 
-type HostEnvironment = Readonly<Record<string, string | undefined>>;
-
 /** Neither can be passed through: cmd.exe also puts in variables between quotes. */
 export function assertWindowsCommandPart(part: string): void {
   if (part.includes('"')) throw new Error('server-args-quotes-windows');
@@ -32,10 +30,10 @@ export function lowIntegrityCommandArgs(command: readonly string[]): readonly st
   return command;
 }
 
-export function windowsSystemDir(env: HostEnvironment = process.env): string {
+export function windowsSystemDir(env: NodeJS.ProcessEnv = process.env): string {
   return env.SystemRoot || env.windir || env.WINDIR || 'C:\\Windows';
 }
 
-export function windowsSystem32(file: string, env: HostEnvironment = process.env): string {
+export function windowsSystem32(file: string, env: NodeJS.ProcessEnv = process.env): string {
   return win32.join(windowsSystemDir(env), 'System32', file);
 }

@@ -23,8 +23,6 @@ export interface GrantScope {
   readonly documentsDirs: readonly string[];
 }
 
-type HostEnvironment = Readonly<Record<string, string | undefined>>;
-
 /** Gives the path as Windows reads it. */
 export function assertWindowsPath(path: string, role = 'path'): string {
   if (!WINDOWS_PATH.test(path) || hasControlCharacters(path)) {
@@ -36,7 +34,7 @@ export function assertWindowsPath(path: string, role = 'path'): string {
   return normal.length > 3 ? normal.replace(/\\+$/, '') : normal;
 }
 
-export function grantScopeFromEnv(host: HostEnvironment, dataDir: string): GrantScope {
+export function grantScopeFromEnv(host: NodeJS.ProcessEnv, dataDir: string): GrantScope {
   const profileDir = windowsPathOf(host.USERPROFILE);
   return {
     dataDir: windowsPathOf(dataDir) ?? dataDir,
