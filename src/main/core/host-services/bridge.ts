@@ -3,7 +3,8 @@ import type {
   HostBridgeOptions,
 } from '../../services/host-bridge/host-bridge.ts';
 import { log } from '../../services/log.ts';
-import { type BridgeEndpoint, LOOPBACK } from './host-services.ts';
+import type { BridgeEndpoint } from '../../services/sandbox/host-endpoints.ts';
+import { LOOPBACK } from './host-services.ts';
 import { OnDemandService } from './on-demand-service.ts';
 
 export interface ConnectorGateway {

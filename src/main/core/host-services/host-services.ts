@@ -12,8 +12,6 @@ import type {
 import type { CloseStep } from '../shutdown.ts';
 import type { BinaryCheck } from './binary-check.ts';
 
-export type { BridgeEndpoint, EgressEndpoint, RelayEndpoint };
-
 /** Nobody but this computer reaches them. */
 export const LOOPBACK = '127.0.0.1';
 

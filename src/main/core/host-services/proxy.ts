@@ -7,9 +7,10 @@ import type {
   EgressProxyHandle,
 } from '../../services/egress-proxy/egress-proxy.ts';
 import { log } from '../../services/log.ts';
+import type { EgressEndpoint } from '../../services/sandbox/host-endpoints.ts';
 import { forgetSecret, rememberSecret } from '../../services/secrets.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
-import { type EgressEndpoint, LOOPBACK } from './host-services.ts';
+import { LOOPBACK } from './host-services.ts';
 import { OnDemandService } from './on-demand-service.ts';
 
 export interface ProxyServices {
