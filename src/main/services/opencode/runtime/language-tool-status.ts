@@ -1,6 +1,7 @@
 /** Which language servers and formatters the engine runs for a folder. */
 import type { OpencodeClient } from '@opencode-ai/sdk/v2/client';
 import { z } from 'zod';
+import type { LanguageToolStatus } from '../../../../domain/language-tools.ts';
 import { redactSecrets } from '../../secrets.ts';
 
 const textUpTo = (length: number) =>
@@ -22,16 +23,10 @@ const formatters = z
   )
   .max(128);
 
-export interface LanguageToolStatus {
-  readonly running: true;
-  readonly lsp: z.infer<typeof servers>;
-  readonly formatters: z.infer<typeof formatters>;
-}
-
 export async function readLanguageToolStatus(
   client: Pick<OpencodeClient, 'lsp' | 'formatter'>,
   directory: string,
-): Promise<LanguageToolStatus> {
+): Promise<Omit<LanguageToolStatus, 'languages'>> {
   try {
     const [lsp, formatter] = await Promise.all([
       client.lsp.status({ directory }, { throwOnError: true }),
