@@ -10,6 +10,7 @@ import {
 } from '../../opencode/engine-records.ts';
 import { toolStart, withFirstStart } from '../../opencode/mapping/tool-start.ts';
 import type { SessionState } from '../session-state.ts';
+import { isSettingsMessage } from '../sessions/feed-turns.ts';
 import { subagentSlotKey } from '../subagent-slots.ts';
 import type { EventHandler, EventServices } from './event-handler.ts';
 
@@ -37,7 +38,7 @@ export const partUpdated: EventHandler = (services, properties) => {
   const state = context.sessions.get(sessionID);
   if (!state) return;
   putPart(state, part);
-  if (sessions.isSettingsMessage(state, messageID)) {
+  if (isSettingsMessage(state, messageID)) {
     if (state.parent === null) sessions.republish(state);
     return;
   }

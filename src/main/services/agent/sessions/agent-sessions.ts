@@ -2,7 +2,6 @@
 import type { ChatNetworkRetry } from '../../../../domain/agent-events.ts';
 import type { ChatForkOf, MessageRecord, RelayUsage } from '../../../../domain/chat-records.ts';
 import { isBusy } from '../../../../domain/chat-rules.ts';
-import type { ChatSpend } from '../../../../domain/usage.ts';
 import { type AgentContext, ENVIRONMENT_STOPPED } from '../agent-context.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 import { type CardPlace, newSessionState, type SessionState } from '../session-state.ts';
@@ -10,7 +9,6 @@ import { ChatSpending } from './chat-spending.ts';
 import { engineAnswer } from './engine-answer.ts';
 import { knownHistory, loadHistory, readHistory, startsOf } from './engine-history.ts';
 import { FeedPublisher } from './feed-publisher.ts';
-import { isSettingsMessage } from './feed-turns.ts';
 import { forkEngineSession } from './fork-session.ts';
 import { expireSession, interruptChat } from './lost-runs.ts';
 import { drainPendingDeletes, keepPendingDelete } from './pending-deletes.ts';
@@ -57,11 +55,6 @@ export class AgentSessions {
   /** The stored feed with everything that was told of. */
   snapshotMessages(chatId: string): readonly MessageRecord[] {
     return this.#feeds.snapshotMessages(chatId);
-  }
-
-  /** Whether it is a note of the application's own, with that prefix when one is given. */
-  isSettingsMessage(state: SessionState, messageId: string, prefix?: string): boolean {
-    return isSettingsMessage(state, messageId, prefix);
   }
 
   /** Rebuilds the message's turn soon: once for all that arrives until then. */
@@ -166,10 +159,6 @@ export class AgentSessions {
   /** The relay reads a stopped answer to its end, or has finished. */
   usageDraining(sessionId: string | null, draining: boolean): void {
     this.#spending.usageDraining(sessionId, draining);
-  }
-
-  chatUsage(state: SessionState): ChatSpend {
-    return this.#spending.chatUsage(state);
   }
 
   /** The relay tries a request of the session again; null: it no longer does. */
