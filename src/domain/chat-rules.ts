@@ -1,5 +1,5 @@
 /** What of a chat is shown, and what it says of itself. */
-import { cutText, withoutTrailing } from '../shared/text-cutting.ts';
+import { cutWithEllipsis, withoutTrailing } from '../shared/text-cutting.ts';
 import type {
   ChatRecord,
   ChatStatus,
@@ -36,8 +36,7 @@ export function isOpenQuestion(part: MessagePart): part is QuestionPart {
 export function recapHeadline(recap: string, maximum = RECAP_HEADLINE_MAX): string {
   const text = recap.replace(/\s+/g, ' ').trim();
   const end = text.search(/[.!?…](?:\s|$)/);
-  const sentence = end < 0 ? text : text.slice(0, end + 1);
-  return sentence.length <= maximum ? sentence : `${cutText(sentence, maximum - 1)}…`;
+  return cutWithEllipsis(end < 0 ? text : text.slice(0, end + 1), maximum);
 }
 
 /** Null when the newest answer has no recap: an older one would tell of something else. */

@@ -2,7 +2,7 @@
 import { z } from 'zod';
 import { isRecord } from '../shared/is-record.ts';
 import { ownValue } from '../shared/own-value.ts';
-import { cutText } from '../shared/text-cutting.ts';
+import { cutWithEllipsis } from '../shared/text-cutting.ts';
 import type { MessagePart } from './message-parts.ts';
 import { REASONING_EFFORTS } from './task-settings.ts';
 
@@ -25,9 +25,7 @@ export const peerMark = z
 const text = z.string();
 const optionalText = text.exactOptional();
 /** A command or a name of any length may stand in a title. */
-const caption = text.transform(title =>
-  title.length > LABEL_MAX ? `${cutText(title, LABEL_MAX - 1)}…` : title,
-);
+const caption = text.transform(title => cutWithEllipsis(title, LABEL_MAX));
 
 const KINDS = [
   'read',

@@ -1,8 +1,7 @@
-import { cutText } from './text-cutting.ts';
+import { cutWithEllipsis } from './text-cutting.ts';
 
 /** The first line that says something, cut where it gets too long for a title. */
 export function firstLine(text: string, maximum = 120): string {
   const [line = ''] = text.split(/\r?\n/).filter(each => each.trim() !== '');
-  const words = line.trim().replace(/\s+/g, ' ');
-  return words.length <= maximum ? words : `${cutText(words, maximum - 1)}…`;
+  return cutWithEllipsis(line.trim().replace(/\s+/g, ' '), maximum);
 }

@@ -9,6 +9,11 @@ export function cutText(text: string, maximum: number): string {
   return text.slice(0, splitsPair ? maximum - 1 : maximum);
 }
 
+/** The same with an ellipsis at the end, which counts, where something was cut off. */
+export function cutWithEllipsis(text: string, maximum: number): string {
+  return text.length <= maximum ? text : `${cutText(text, maximum - 1)}…`;
+}
+
 /** The text without the characters at its end that the pattern, made for one character, matches. */
 export function withoutTrailing(text: string, character: RegExp): string {
   let end = text.length;
