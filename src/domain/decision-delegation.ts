@@ -2,7 +2,7 @@
 import { isRecord } from '../shared/is-record.ts';
 import { cutText } from '../shared/text-cutting.ts';
 import type { MessageRecord } from './chat-records.ts';
-import { assistantWords, transcriptTail } from './chat-transcript.ts';
+import { transcriptLines, transcriptTail } from './chat-transcript.ts';
 import type { MessagePart, PlanPart, QuestionItem } from './message-parts.ts';
 import { optionViews } from './question-text.ts';
 import type { AgentProfile } from './settings-document.ts';
@@ -80,12 +80,8 @@ export function parseAgentDecision(
 }
 
 function messageEntries(message: MessageRecord): readonly string[] {
-  if (message.role === 'user') {
-    const text = message.text.trim();
-    return text === '' ? [] : [`User: ${text}`];
-  }
-  const words = assistantWords(message);
-  return [...(words === '' ? [] : [`Agent: ${words}`]), ...message.parts.flatMap(partEntry)];
+  const parts = message.role === 'assistant' ? message.parts : [];
+  return [...transcriptLines([message]), ...parts.flatMap(partEntry)];
 }
 
 function partEntry(part: MessagePart): readonly string[] {
