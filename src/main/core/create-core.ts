@@ -132,6 +132,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       caller,
     });
     const send = (event: StreamEvent) => platform.emit(event);
+    sandbox.subscribe(state => send({ port: 'sandbox', state }));
     const { closers, ...chats } = createChats({
       platform,
       store,
@@ -146,7 +147,6 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
     const accountEvents = followAccountEvents({
       ...accountData,
       auth,
-      sandbox,
       send,
       closing: isClosing,
     });

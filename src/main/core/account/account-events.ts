@@ -1,15 +1,13 @@
-/** Lets the models and credits follow the sign-in, and the windows all that they show of them. */
+/** Lets the windows, the models and the credits follow the sign-in. */
 import type { AuthState } from '../../../domain/auth-state.ts';
 import type { StreamEvent } from '../../../domain/port-events.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { AuthService } from '../../services/account/auth-service.ts';
 import { log } from '../../services/log.ts';
-import type { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
 import type { AccountData } from './account.ts';
 
 export interface AccountEventsOptions extends AccountData {
   readonly auth: AuthService;
-  readonly sandbox: Pick<SandboxManager, 'subscribe'>;
   readonly send: (event: StreamEvent) => void;
   readonly closing: () => boolean;
 }
@@ -20,7 +18,7 @@ export interface AccountEvents {
 }
 
 export function followAccountEvents(options: AccountEventsOptions): AccountEvents {
-  const { auth, catalog, balance, sandbox, send, closing } = options;
+  const { auth, catalog, balance, send, closing } = options;
   auth.subscribe(state => {
     if (closing()) return;
     send({ port: 'auth', state });
@@ -29,7 +27,6 @@ export function followAccountEvents(options: AccountEventsOptions): AccountEvent
   });
   catalog.subscribe(models => send({ port: 'catalog', models }));
   balance.subscribe(snapshot => send({ port: 'balance', snapshot }));
-  sandbox.subscribe(state => send({ port: 'sandbox', state }));
   return {
     onFocus() {
       if (closing() || auth.current().kind !== 'signed-in') return;
