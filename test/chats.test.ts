@@ -6,9 +6,9 @@ import type { AssistantMessage, ChatRecord, MessageRecord } from '../src/domain/
 import type { DecisionsSnapshot } from '../src/domain/decisions.ts';
 import type { MessageQueue } from '../src/domain/message-queue.ts';
 import { portErrorCode } from '../src/domain/port-errors.ts';
-import type { AgentProfile } from '../src/domain/settings-document.ts';
 import { DEFAULT_TASK_SETTINGS } from '../src/domain/task-settings.ts';
 import type { ModelRequest } from '../stand-ins/router/script.ts';
+import { agentProfile } from './support/agent-profile.ts';
 import type { App } from './support/app.ts';
 import { workingApp } from './support/working-app.ts';
 
@@ -151,16 +151,7 @@ test('a question that waits for the user can be handed to an agent, who answers 
     return [{ say: 'Done' }];
   });
   const app = await start();
-  const lead: AgentProfile = {
-    id: 'lead',
-    name: 'Lead',
-    description: '',
-    prompt: '',
-    modelId: null,
-    use: 'both',
-    canEdit: true,
-  };
-  await app.call('settings.save', { agents: [lead] }, {});
+  await app.call('settings.save', { agents: [agentProfile('lead', 'Lead')] }, {});
   await startChat(app);
   const decisions = async () => (await app.call('decisions.snapshot')) as DecisionsSnapshot;
   await expect.poll(async () => (await decisions()).open, TURN).toHaveLength(1);

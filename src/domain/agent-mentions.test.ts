@@ -1,23 +1,17 @@
 import { expect, test } from 'vitest';
+import { agentProfile } from '../../test/support/agent-profile.ts';
 import { agentMentionParts, agentMentionsAllowed, subagentMentions } from './agent-mentions.ts';
 import type { AgentProfile } from './settings-document.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from './task-settings.ts';
 
-function agent(id: string, name: string, fields: Partial<AgentProfile> = {}): AgentProfile {
-  return {
-    ...{ id, name, description: '', prompt: '', modelId: null, use: 'both', canEdit: true },
-    ...fields,
-  };
-}
-
 test('every agent that can be delegated to has a name of its own that can be typed', () => {
   const agents = [
-    agent('1', 'Explore'),
-    agent('2', 'Reviewer'),
-    agent('3', 'reviewer'),
-    agent('4', 'Me@"home"'),
-    agent('5', ' '),
-    agent('6', 'Chief', { use: 'primary' }),
+    agentProfile('1', 'Explore'),
+    agentProfile('2', 'Reviewer'),
+    agentProfile('3', 'reviewer'),
+    agentProfile('4', 'Me@"home"'),
+    agentProfile('5', ' '),
+    agentProfile('6', 'Chief', { use: 'primary' }),
   ];
   const names = subagentMentions(agents).map(({ name, key }) => [name, key]);
   expect(names).toEqual([
@@ -43,7 +37,7 @@ test.each([
   ['mail me@explore or @nobody or @explore, please', []],
   ['@explore '.repeat(17), Array.from({ length: 16 }, (_, at) => ['explore', '@explore', at * 9])],
 ])('finds the agents named in %j', (text, found) => {
-  const parts = agentMentionParts(text, [agent('1', 'Code reviewer')]);
+  const parts = agentMentionParts(text, [agentProfile('1', 'Code reviewer')]);
   expect(parts.map(({ name, source }) => [name, source.value, source.start])).toEqual(found);
   for (const { source } of parts) expect(text.slice(source.start, source.end)).toBe(source.value);
 });
@@ -66,5 +60,7 @@ test.each<[string, boolean, Partial<TaskSettings>, Partial<AgentProfile>?]>([
 ])('%s: may delegate is %s', (_, allowed, settings, profile) => {
   const parts = agentMentionParts('@explore', []);
   const task = { ...DEFAULT_TASK_SETTINGS, ...settings };
-  expect(agentMentionsAllowed(parts, task, profile && agent('1', 'One', profile))).toBe(allowed);
+  expect(agentMentionsAllowed(parts, task, profile && agentProfile('1', 'One', profile))).toBe(
+    allowed,
+  );
 });

@@ -1,23 +1,12 @@
 import { expect, test } from 'vitest';
+import { routerModel } from '../../test/support/router-model.ts';
 import { decisionModel } from './decision-model.ts';
-import type { RouterModel } from './router-records.ts';
 import { DEFAULT_TASK_SETTINGS } from './task-settings.ts';
 
-const model = (id: string, reasoningEfforts: readonly string[]): RouterModel => ({
-  id,
-  name: id,
-  vendor: 'maker',
-  description: '',
-  contextLength: 1,
-  maxOutputTokens: 1,
-  pricing: { prompt: '0', completion: '0' },
-  tools: true,
-  images: false,
-  reasoningEfforts,
-  available: true,
-});
-
-const MODELS = [model('usual', ['low', 'medium', 'high']), model('plain', [])];
+const MODELS = [
+  routerModel('usual', { reasoningEfforts: ['low', 'medium', 'high'] }),
+  routerModel('plain'),
+];
 const OPEN = { modelId: null, reasoningEffort: null };
 const SERVER = { kind: 'remote', connectionId: 'c', directory: '/srv' } as const;
 

@@ -1,6 +1,6 @@
 /** Which model writes what the user would otherwise have to: an answer, a title. */
 import { DEFAULT_MODEL_ID, implicitDefaultModel } from './model-choice.ts';
-import type { FreeQuota, RouterModel } from './router-records.ts';
+import type { RouterModel } from './router-records.ts';
 import type { AgentProfile } from './settings-document.ts';
 import { reasoningEffortFor, routerModelId } from './task-defaults.ts';
 import {
@@ -21,9 +21,8 @@ export function decisionModel(
   agent: Pick<AgentProfile, 'modelId' | 'reasoningEffort'>,
   chat: TaskSettings | null | undefined,
   models: readonly RouterModel[],
-  quota: FreeQuota | null = null,
 ): DecisionModel {
-  const modelId = agent.modelId || inheritedModelId(chat, models, quota);
+  const modelId = agent.modelId || inheritedModelId(chat, models);
   const model = models.find(({ id }) => id === modelId);
   const selected = agent.reasoningEffort ?? chat?.reasoningEffort ?? null;
   const effort = model ? reasoningEffortFor(model, selected) : null;
@@ -33,9 +32,8 @@ export function decisionModel(
 function inheritedModelId(
   chat: TaskSettings | null | undefined,
   models: readonly RouterModel[],
-  quota: FreeQuota | null,
 ): string {
-  const modelId = chat?.modelId || implicitDefaultModel(models, quota)?.id || DEFAULT_MODEL_ID;
+  const modelId = chat?.modelId || implicitDefaultModel(models, null)?.id || DEFAULT_MODEL_ID;
   const isOnServer = chat && executionTargetOf(chat).kind === 'remote';
   return isOnServer ? routerModelId(modelId) : modelId;
 }

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { answer, chat } from '../../test/support/chat-records.ts';
+import { answer, chat, permission } from '../../test/support/chat-records.ts';
 import type { ChatRecord, DecisionRecord } from './chat-records.ts';
 import { DecisionTracker } from './decision-tracker.ts';
-import type { MessagePart, PermissionPart, QuestionPart } from './message-parts.ts';
+import type { MessagePart, QuestionPart } from './message-parts.ts';
 import { DEFAULT_TASK_SETTINGS } from './task-settings.ts';
 
 const AGENT = {
@@ -67,7 +67,7 @@ test.each<[string, MessagePart, Partial<DecisionRecord>]>([
 
 test('a permission ends with what the user chose', () => {
   const { tracker, says, records } = trackedChat();
-  says(permission({}));
+  says(permission());
   const askedAt = tracker.get('p')?.askedAt;
   says(permission({ detail: 'more' }));
   expect(tracker.get('p')).toMatchObject({ askedAt, part: { detail: 'more' } });
@@ -136,21 +136,6 @@ function question(fields: Partial<QuestionPart> = {}): QuestionPart {
     questions: [{ ...item, multiple: false, custom: true }],
     answers: null,
     askedAt: 1,
-    ...fields,
-  };
-}
-
-function permission(fields: Partial<PermissionPart>): PermissionPart {
-  return {
-    type: 'permission',
-    id: 'p',
-    action: 'Run',
-    resource: '',
-    detail: '',
-    kind: 'shell',
-    outsideSandbox: false,
-    decision: null,
-    note: '',
     ...fields,
   };
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { routerModel } from '../../test/support/router-model.ts';
 import {
   filterModels,
   freeQuotaFraction,
@@ -10,21 +11,6 @@ import {
   shortModelName,
 } from './model-choice.ts';
 import type { RouterModel } from './router-records.ts';
-
-const model = (id: string, fields: Partial<RouterModel> = {}): RouterModel => ({
-  id,
-  name: id,
-  vendor: 'maker',
-  description: '',
-  contextLength: 1,
-  maxOutputTokens: 1,
-  pricing: { prompt: '0', completion: '0' },
-  tools: true,
-  images: false,
-  reasoningEfforts: [],
-  available: true,
-  ...fields,
-});
 
 test.each([
   [0, 0, 'out', 0],
@@ -39,10 +25,10 @@ test.each([
 
 test('a task on a server takes the chosen model, else the one that fits best', () => {
   const offered = (info: RouterModel) => ({ providerId: 'tarn', modelId: info.id, name: '', info });
-  const free = offered(model('free', { free: true }));
-  const paid = offered(model('paid'));
-  const standard = offered(model('standard', { default: true }));
-  const unusable = offered(model('mute', { tools: false }));
+  const free = offered(routerModel('free', { free: true }));
+  const paid = offered(routerModel('paid'));
+  const standard = offered(routerModel('standard', { default: true }));
+  const unusable = offered(routerModel('mute', { tools: false }));
   const all = [unusable, free, paid, standard];
   expect(serverModelChoice(all, 'tarn/paid')).toBe('tarn/paid');
   expect(serverModelChoice(all, 'mute')).toBe('tarn/standard');
@@ -52,25 +38,25 @@ test('a task on a server takes the chosen model, else the one that fits best', (
 });
 
 test('a task that names no model gets the one that can be used for longest', () => {
-  const free = model('free', { free: true, default: true });
-  const [paid, kimi] = [model('paid'), model('kimi-k3')];
+  const free = routerModel('free', { free: true, default: true });
+  const [paid, kimi] = [routerModel('paid'), routerModel('kimi-k3')];
   const choice = (models: readonly RouterModel[], remaining?: number) =>
     implicitDefaultModel(models, remaining === undefined ? null : { limit: 10, remaining })?.id;
   expect(choice([kimi, paid, free])).toBe('free');
   expect(choice([free, paid, kimi], 0)).toBe('kimi-k3');
-  expect(choice([free, paid, model('kimi-k3', { available: false })], 0)).toBe('paid');
+  expect(choice([free, paid, routerModel('kimi-k3', { available: false })], 0)).toBe('paid');
   expect(choice([free], 0)).toBe('free');
-  expect(choice([model('mute', { tools: false, default: true })])).toBeUndefined();
+  expect(choice([routerModel('mute', { tools: false, default: true })])).toBeUndefined();
 });
 
 test('a free model has a paid twin only where that is offered and costs something', () => {
-  const copy = model('copy', { free: true, freeOf: 'twin' });
-  expect(paidTwinOf([copy, model('twin')], copy)?.id).toBe('twin');
-  expect(paidTwinOf([model('twin', { free: true })], copy)).toBeNull();
+  const copy = routerModel('copy', { free: true, freeOf: 'twin' });
+  expect(paidTwinOf([copy, routerModel('twin')], copy)?.id).toBe('twin');
+  expect(paidTwinOf([routerModel('twin', { free: true })], copy)).toBeNull();
 });
 
 test('models are found by vendor too, and favourites come first under either name', () => {
-  const models = [model('a'), model('tarn/b'), model('c', { vendor: 'Other' })];
+  const models = [routerModel('a'), routerModel('tarn/b'), routerModel('c', { vendor: 'Other' })];
   expect(filterModels(models, ' other ').map(({ id }) => id)).toEqual(['c']);
   expect(orderFavouriteModels(models, ['c', 'b']).map(({ id }) => id)).toEqual([
     'c',

@@ -1,5 +1,6 @@
 /** A chat whose agent does what a script says, and what it asks the user meanwhile. */
 import { expect, onTestFinished } from 'vitest';
+import { isOpenRequest } from '../../src/domain/interruption.ts';
 import type { MessagePart, PermissionPart, QuestionPart } from '../../src/domain/message-parts.ts';
 import type { TaskSettings } from '../../src/domain/task-settings.ts';
 import type { ModelScript, ModelStep } from '../../stand-ins/router/script.ts';
@@ -30,7 +31,7 @@ export async function askingAgent(script: ModelScript, settings: Partial<TaskSet
     cards,
     /** The cards that wait for the user, once there are as many. */
     async asked(count: number): Promise<readonly Card[]> {
-      const open = () => cards().filter(isOpen);
+      const open = () => cards().filter(isOpenRequest);
       await expect.poll(() => open().length, { timeout: 20_000 }).toBe(count);
       return open();
     },
@@ -51,11 +52,4 @@ export async function askingAgent(script: ModelScript, settings: Partial<TaskSet
 
 export function shell(command: string): ModelStep {
   return { call: 'bash', with: { command, description: command } };
-}
-
-function isOpen(card: Card): boolean {
-  if (card.expired) return false;
-  return card.type === 'permission'
-    ? card.decision === null
-    : card.answers === null && !card.dismissed;
 }

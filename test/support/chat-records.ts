@@ -5,6 +5,7 @@ import type {
   DecisionRecord,
   UserMessage,
 } from '../../src/domain/chat-records.ts';
+import type { PermissionPart } from '../../src/domain/message-parts.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
 
 export function chat(id: string, fields: Partial<ChatRecord> = {}): ChatRecord {
@@ -35,6 +36,22 @@ export function answer(id: string, markdown: string): AssistantMessage {
     status: 'done',
     usage: null,
     error: null,
+  };
+}
+
+/** Waits for the user's leave. */
+export function permission(fields: Partial<PermissionPart> = {}): PermissionPart {
+  return {
+    type: 'permission',
+    id: 'p',
+    action: 'Run',
+    resource: '',
+    detail: '',
+    kind: 'shell',
+    outsideSandbox: false,
+    decision: null,
+    note: '',
+    ...fields,
   };
 }
 

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { answer, chat, decisionRecord } from '../../../test/support/chat-records.ts';
+import { agentProfile } from '../../../test/support/agent-profile.ts';
+import { answer, chat, decisionRecord, permission } from '../../../test/support/chat-records.ts';
 import { openedStore } from '../../../test/support/opened-store.ts';
 import type { DecisionRecord } from '../../domain/chat-records.ts';
 import { assertDecisionDelegation } from '../../domain/decision-rules.ts';
 import type { DecisionsSnapshot } from '../../domain/decisions.ts';
-import type { MessagePart, PermissionPart, QuestionPart } from '../../domain/message-parts.ts';
-import type { AgentProfile } from '../../domain/settings-document.ts';
+import type { MessagePart, QuestionPart } from '../../domain/message-parts.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
 import { DecisionHub } from './decision-hub.ts';
 
@@ -65,7 +65,7 @@ test('only an open question of this computer can be handed to an agent that exis
   const executionTarget = { kind: 'remote', connectionId: 'c', directory: '/srv' } as const;
   const settings = { ...DEFAULT_TASK_SETTINGS, executionTarget };
   hub.onAgentEvent({ type: 'chat.updated', chat: chat('server', { settings }) });
-  says(question(), PERMISSION);
+  says(question(), permission());
   saysIn('server', question());
   const refusal = (id: string, agent = 'lead') => hub.delegate(id, agent).catch(({ code }) => code);
   expect(await refusal('gone')).toBe('decision-already-settled');
@@ -81,10 +81,10 @@ test('a rule hands each new question of its folder to its agent once', async () 
     rules: { '': 'lead', constructor: 'x' },
   });
   completions.push(new Error('offline'), reply(0.1));
-  says(question(), PERMISSION);
+  says(question(), permission());
   await vi.waitFor(() => expect(log).toHaveBeenCalledOnce());
   await settled();
-  says(question({ id: 'next' }), question(), PERMISSION);
+  says(question({ id: 'next' }), question(), permission());
   await settled();
   expect(completions).toEqual([]);
   const statuses = emitted
@@ -129,18 +129,6 @@ test('decisions are remembered for a week, but never those of a removed chat', a
   expect(store.listDecisions(0, 9)).toEqual([]);
 });
 
-const PERMISSION: PermissionPart = {
-  type: 'permission',
-  id: 'p',
-  action: 'Run',
-  resource: '',
-  detail: '',
-  kind: 'shell',
-  outsideSandbox: false,
-  decision: null,
-  note: '',
-};
-
 function question(fields: Partial<QuestionPart> = {}): QuestionPart {
   const options = [{ label: 'Keep', description: '' }];
   return {
@@ -151,10 +139,6 @@ function question(fields: Partial<QuestionPart> = {}): QuestionPart {
     askedAt: 1,
     ...fields,
   };
-}
-
-function agent(id: string, name: string): AgentProfile {
-  return { id, name, description: '', prompt: '', modelId: null, use: 'both', canEdit: false };
 }
 
 interface HubSetup {
@@ -180,7 +164,7 @@ function openedHub({ rules = {}, records = [] }: HubSetup = {}) {
     async answer(...answer) {
       answered.push(answer);
     },
-    agents: () => [agent('lead', 'Lead'), agent('other', 'Other')],
+    agents: () => [agentProfile('lead', 'Lead'), agentProfile('other', 'Other')],
     rules: () => rules,
     assertDelegation: ({ executionTarget }) => assertDecisionDelegation(executionTarget),
     modelFor: () => MODEL,
