@@ -1,12 +1,11 @@
 import { realpathSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
+import { agentProfile } from '../../../../test/support/agent-profile.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { startTestAgent } from '../../../../test/support/test-agent.ts';
 import type { LiveSettings } from '../../core/settings/settings-service.ts';
 import { connectorServer } from '../agent/environment/fixtures/connector-server.ts';
-
-const OWN_AGENT = { id: 'own', name: 'Own', description: '', prompt: '', modelId: null } as const;
 
 test("the user's programs run where the chat's agent works, and never cost it its task", async () => {
   const doc: LiveSettings = {};
@@ -21,7 +20,7 @@ test("the user's programs run where the chat's agent works, and never cost it it
   await service.send(chat.id, 'Talk');
   const { env } = service.context;
   // The next task needs another environment.
-  doc.agents = [{ ...OWN_AGENT, use: 'both', canEdit: true }];
+  doc.agents = [agentProfile('own', 'Own')];
   expect(await service.terminalCommand(chat.id)).toMatchObject({ cwd: folder });
   await expect(service.terminalCommand(other.id)).rejects.toThrow('another task is running');
   expect(service.context.env).toBe(env);

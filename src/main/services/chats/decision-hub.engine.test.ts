@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { agentProfile } from '../../../../test/support/agent-profile.ts';
 import { askingAgent } from '../../../../test/support/asking-agent.ts';
 import { DecisionHub } from '../../../application/decisions/decision-hub.ts';
 import { decisionModel } from '../../../domain/decision-model.ts';
-import type { AgentProfile } from '../../../domain/settings-document.ts';
 
 const QUESTION = {
   header: 'Files',
@@ -20,15 +20,6 @@ test('a task goes on with the answer that an agent of the user gave by a rule', 
     if (last?.role !== 'tool') return [{ call: 'question', with: { questions: [QUESTION] } }];
     return [{ say: last.text.includes('New (recommended)') ? 'Kept the new one' : last.text }];
   });
-  const lead: AgentProfile = {
-    id: 'lead',
-    name: 'Lead',
-    description: '',
-    prompt: '',
-    modelId: null,
-    use: 'both',
-    canEdit: true,
-  };
   const hub = new DecisionHub({
     records: {
       load: (since, limit) => store.listDecisions(since, limit),
@@ -37,7 +28,7 @@ test('a task goes on with the answer that an agent of the user gave by a rule', 
     },
     messages: chatId => store.listMessages(chatId),
     answer: (...answer) => service.answerQuestion(...answer),
-    agents: () => [lead],
+    agents: () => [agentProfile('lead', 'Lead')],
     rules: () => ({ '': 'lead' }),
     assertDelegation() {},
     modelFor: (agent, chatId) => decisionModel(agent, store.getChat(chatId)?.settings, []),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { answer, question } from '../../../../../test/support/chat-records.ts';
+import { answer, permission, question } from '../../../../../test/support/chat-records.ts';
 import {
   answered,
   CHAT,
@@ -17,14 +17,10 @@ const COMMAND: MessagePart = {
   ...{ type: 'tool', id: 'step', kind: 'shell', title: 'Build', status: 'running' },
   ...{ details: {}, startedAt: 1, endedAt: null },
 };
-const CARD: MessagePart = {
-  ...{ type: 'permission', id: 'card', action: 'Edit', resource: '', detail: '', kind: 'write' },
-  ...{ outsideSandbox: false, decision: null, note: '' },
-};
 
 function working(id: string, createdAt: number): AssistantMessage {
   const text: MessagePart = { type: 'text', id: 'text', markdown: 'Half a', streaming: true };
-  return { ...answer(id, ''), createdAt, status: 'running', parts: [text, COMMAND, CARD] };
+  return { ...answer(id, ''), createdAt, status: 'running', parts: [text, COMMAND, permission()] };
 }
 
 const SUBAGENT: SubagentRecord = {
