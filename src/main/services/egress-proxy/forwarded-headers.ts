@@ -1,28 +1,11 @@
 import type { IncomingHttpHeaders, OutgoingHttpHeaders } from 'node:http';
-
-/** They belong to one connection. */
-const HOP_BY_HOP: ReadonlySet<string> = new Set([
-  'connection',
-  'keep-alive',
-  'proxy-authenticate',
-  'proxy-authorization',
-  'te',
-  'trailer',
-  'transfer-encoding',
-  'upgrade',
-]);
+import { endToEndHeaders } from '../../../shared/node/end-to-end-headers.ts';
 
 /** The headers that travel on. What speaks to proxies ends at this one. */
-export function stripHopByHop(headers: IncomingHttpHeaders): OutgoingHttpHeaders {
-  // A connection may name further headers as its own.
-  const named = new Set(headers.connection?.split(',').map(name => name.trim().toLowerCase()));
+export function forwardedHeaders(headers: IncomingHttpHeaders): OutgoingHttpHeaders {
   return Object.fromEntries(
-    Object.entries(headers).filter(
-      ([name, value]) =>
-        value !== undefined &&
-        !HOP_BY_HOP.has(name) &&
-        !named.has(name) &&
-        !name.startsWith('proxy-'),
+    Object.entries(endToEndHeaders(headers)).filter(
+      ([name, value]) => value !== undefined && !name.startsWith('proxy-'),
     ),
   );
 }

@@ -3,7 +3,7 @@ import { request as httpRequest, type IncomingMessage, type ServerResponse } fro
 import type { Socket } from 'node:net';
 import { endThenDestroy } from './closing.ts';
 import { Deadlines } from './deadlines.ts';
-import { bodyFraming, stripHopByHop } from './forwarded-headers.ts';
+import { bodyFraming, forwardedHeaders } from './forwarded-headers.ts';
 import { jsonReply, upstreamFailed } from './refusal.ts';
 
 /** Of the bodies in both directions together. */
@@ -26,7 +26,7 @@ export function forwardHttp({ request, response, url, upstream, closed }: Forwar
     method: request.method,
     path: url.pathname + url.search,
     headers: {
-      ...stripHopByHop(request.headers),
+      ...forwardedHeaders(request.headers),
       ...bodyFraming(request.headers),
       host: url.host,
       connection: 'keep-alive',
@@ -72,7 +72,7 @@ export function forwardHttp({ request, response, url, upstream, closed }: Forwar
         response.writeHead(
           answer.statusCode || 502,
           answer.statusMessage ?? '',
-          stripHopByHop(answer.headers),
+          forwardedHeaders(answer.headers),
         );
       } catch {
         // The server sent what may not be sent on, and the answer has kept it.

@@ -1,21 +1,14 @@
 /** The headers that travel between an engine and the router, and those that end at the relay. */
 import type { IncomingHttpHeaders, OutgoingHttpHeaders } from 'node:http';
+import { endToEndHeaders } from '../../../shared/node/end-to-end-headers.ts';
 import { TARN_CLIENT_HEADER } from '../../../shared/tarn-client.ts';
 
 const CLIENT = TARN_CLIENT_HEADER.toLowerCase();
 const SESSION = 'x-session-id';
 const SESSION_MAX = 128;
 
-/** They belong to one connection, or the relay sets them itself. */
-const HOP: ReadonlySet<string> = new Set([
-  'connection',
-  'keep-alive',
-  'proxy-authorization',
-  'proxy-authenticate',
-  'te',
-  'trailer',
-  'transfer-encoding',
-  'upgrade',
+/** The relay sets them itself. */
+const OWN: ReadonlySet<string> = new Set([
   'host',
   'authorization',
   'x-api-key',
@@ -26,11 +19,9 @@ const HOP: ReadonlySet<string> = new Set([
 /** They speak to the relay only, which has met the last one by reading the whole body. */
 const ENGINE_ONLY: ReadonlySet<string> = new Set([SESSION, 'x-session-affinity', 'expect']);
 
-export function endToEndHeaders(headers: IncomingHttpHeaders): OutgoingHttpHeaders {
-  // A connection may name further headers as its own.
-  const named = new Set(headers.connection?.split(',').map(name => name.trim().toLowerCase()));
+export function relayedHeaders(headers: IncomingHttpHeaders): OutgoingHttpHeaders {
   return Object.fromEntries(
-    Object.entries(headers).filter(([name]) => !HOP.has(name) && !named.has(name)),
+    Object.entries(endToEndHeaders(headers)).filter(([name]) => !OWN.has(name)),
   );
 }
 
@@ -38,9 +29,7 @@ export function routerHeaders(
   headers: IncomingHttpHeaders,
   own: { readonly key: string; readonly host: string; readonly client: string },
 ): OutgoingHttpHeaders {
-  const passed = Object.entries(endToEndHeaders(headers)).filter(
-    ([name]) => !ENGINE_ONLY.has(name),
-  );
+  const passed = Object.entries(relayedHeaders(headers)).filter(([name]) => !ENGINE_ONLY.has(name));
   return {
     ...Object.fromEntries(passed),
     authorization: `Bearer ${own.key}`,

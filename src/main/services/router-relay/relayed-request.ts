@@ -8,7 +8,7 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { TRANSIENT_STATUSES } from '../router/answer-status.ts';
 import type { BodyBudget, BodyReservation } from './body-budget.ts';
 import { Refusal, refuse } from './refusal.ts';
-import { endToEndHeaders, engineSessionOf } from './relay-headers.ts';
+import { engineSessionOf, relayedHeaders } from './relay-headers.ts';
 import { announcedSize, receiveBody, TOO_LARGE } from './request-body.ts';
 import type { RouterAnswer, RouterConnection, RouterRequest } from './router-connection.ts';
 import { UsageScanner } from './usage-scanner.ts';
@@ -155,7 +155,7 @@ export class RelayedRequest {
     this.#reportRetry(null);
     const { response, completion } = this.#engine;
     const { statusCode = 502, headers } = answer;
-    response.writeHead(statusCode, endToEndHeaders(headers));
+    response.writeHead(statusCode, relayedHeaders(headers));
     // The engine learns at once that the model has begun.
     response.flushHeaders();
     answer.pipe(response);
