@@ -4,12 +4,12 @@ import type { ChatRecord } from '../../../domain/chat-records.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { type AgentContext, ENGINE_REQUEST_TIMEOUT_MS } from '../agent/agent-context.ts';
 import type { AgentApprovals } from '../agent/approvals/agent-approvals.ts';
+import { CANCEL_NOTES } from '../agent/approvals/cancel-notes.ts';
 import type { AgentPrompt } from '../agent/prompt/agent-prompt.ts';
 import type { RunningEnvironment } from '../agent/running-environment.ts';
 import type { AgentSessions } from '../agent/sessions/agent-sessions.ts';
 import type { AgentTurns } from '../agent/turns/agent-turns.ts';
 
-const REMOVED = 'Задача удалена';
 const GUEST_REMOVAL_MS = 60_000;
 
 export interface ChatRemovalParts {
@@ -37,7 +37,7 @@ export class ChatRemoval {
   /** The chat can be restored until it is purged. */
   async remove(chatId: string): Promise<void> {
     if (!this.#context.chat(chatId)) return;
-    this.#parts.approvals.cancelHostApprovals(chatId, REMOVED);
+    this.#parts.approvals.cancelHostApprovals(chatId, CANCEL_NOTES.chatRemoved);
     await this.#putAway(chatId, { deletedAt: Date.now() });
   }
 
@@ -50,7 +50,7 @@ export class ChatRemoval {
     const { approvals, sessions } = this.#parts;
     const { options, chatToSession, events } = this.#context;
     this.#context.assertLocalChat(chatId);
-    approvals.cancelHostApprovals(chatId, REMOVED);
+    approvals.cancelHostApprovals(chatId, CANCEL_NOTES.chatRemoved);
     await this.#stop(chatId);
     const sessionId = chatToSession.get(chatId) ?? options.store.sessionIdOf(chatId);
     const { env } = this.#context;

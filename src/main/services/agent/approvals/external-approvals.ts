@@ -6,16 +6,16 @@ import { randomBytes } from 'node:crypto';
 import { isBusy } from '../../../../domain/chat-rules.ts';
 import type {
   PermissionDecision,
-  PermissionNoteLabel,
   PermissionPart,
   ToolKind,
 } from '../../../../domain/message-parts.ts';
 import type { ActionLabel } from '../../../../domain/permission-cards.ts';
 import { redactSecrets } from '../../secrets.ts';
-import { type AgentContext, type ChatSession, ENVIRONMENT_STOPPED } from '../agent-context.ts';
+import type { AgentContext, ChatSession } from '../agent-context.ts';
 import { readOnlyAgent } from '../chat-agent.ts';
 import { latestAnswer } from '../session-state.ts';
 import type { ApprovalServices } from './approval-services.ts';
+import { CANCEL_NOTE_LABELS, CANCEL_NOTES } from './cancel-notes.ts';
 import type { ApprovalResult } from './external-actions.ts';
 import type { UserAnswer } from './permission-answer.ts';
 import { chatSettingsKey } from './task-chat.ts';
@@ -24,20 +24,6 @@ import { isTaskToolEnabled } from './task-tools.ts';
 const NOT_LOADED = 'Задача не загружена, откройте её и повторите';
 
 const HOST_APPROVAL_TIMEOUT_MS = 10 * 60_000;
-const CANCELLED = 'Запрос отменён';
-const TIMED_OUT = 'Время ожидания истекло';
-const TOOL_DISABLED = 'Инструмент отключён в настройках задачи';
-const TASK_STOPPED = 'Задача остановлена';
-
-const NOTE_LABELS = new Map<string, PermissionNoteLabel>([
-  [CANCELLED, 'cancelled'],
-  [TIMED_OUT, 'timedOut'],
-  [TOOL_DISABLED, 'toolDisabled'],
-  ['Задача удалена', 'chatRemoved'],
-  ['Окружение остановлено', 'environmentStopped'],
-  [ENVIRONMENT_STOPPED, 'environmentStopped'],
-  [TASK_STOPPED, 'taskStopped'],
-]);
 
 export interface ExternalAction {
   readonly summary: string;
@@ -86,7 +72,7 @@ export class ExternalApprovals {
     if (!state || !chat) return denial(NOT_LOADED);
     if (signal?.aborted) return denial('запрос отменён');
     // A card would make a task look as if it went on.
-    if (state.stopped || !isBusy(chat.status)) return denial(TASK_STOPPED);
+    if (state.stopped || !isBusy(chat.status)) return denial(CANCEL_NOTES.taskStopped);
     if (auto && chat.settings.approvals === 'auto') {
       return { decision: 'allow', ...(!rememberKind && { scope: 'once' }) };
     }
@@ -118,7 +104,8 @@ export class ExternalApprovals {
       !settings ||
       readOnlyAgent(this.#context, settings) ||
       ((kind === 'computer' || kind === 'browser') && !isTaskToolEnabled(settings, kind));
-    for (const card of this.#openOf(chatId).filter(isOff)) card.end(null, TOOL_DISABLED);
+    for (const card of this.#openOf(chatId).filter(isOff))
+      card.end(null, CANCEL_NOTES.toolDisabled);
   }
 
   #openOf(chatId: string | null): readonly OpenCard[] {
@@ -147,7 +134,7 @@ export class ExternalApprovals {
       signal?.removeEventListener('abort', cancel);
       const entry = state.permissions.get(id);
       if (entry?.part.decision === null) {
-        const noteLabel = decision === null ? NOTE_LABELS.get(note) : undefined;
+        const noteLabel = decision === null ? CANCEL_NOTE_LABELS.get(note) : undefined;
         const decided = { decision: decision ?? 'reject', note, ...(noteLabel && { noteLabel }) };
         entry.part = { ...entry.part, ...decided };
       }
@@ -157,8 +144,11 @@ export class ExternalApprovals {
       if (this.#context.sessions.get(sid) === state) this.#services.rebuild(sid);
       resolve(resultOf(decision, note, rememberKind));
     };
-    const cancel = () => end(null, CANCELLED);
-    const timer = setTimeout(() => end(null, TIMED_OUT), HOST_APPROVAL_TIMEOUT_MS).unref();
+    const cancel = () => end(null, CANCEL_NOTES.cancelled);
+    const timer = setTimeout(
+      () => end(null, CANCEL_NOTES.timedOut),
+      HOST_APPROVAL_TIMEOUT_MS,
+    ).unref();
     signal?.addEventListener('abort', cancel, { once: true });
     this.#open.set(id, { ...session, kind: action.kind, end });
 

@@ -1,6 +1,7 @@
 /** Ends the running environment: what worked in it is told, what it could reach is closed to it. */
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentApprovals } from '../approvals/agent-approvals.ts';
+import { CANCEL_NOTES } from '../approvals/cancel-notes.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
 import { revocations } from './environment-tokens.ts';
@@ -80,7 +81,7 @@ export class EnvironmentEnd {
       // One that is still to come would write over the interrupted feeds.
       () => this.#sessions.cancelScheduledRebuilds(),
       ...failing.map(chatId => () => this.#context.patchChat(chatId, { status: 'error' })),
-      () => this.#approvals.cancelHostApprovals(null, 'Окружение остановлено'),
+      () => this.#approvals.cancelHostApprovals(null, CANCEL_NOTES.environmentStopped),
       ...states.map(state => () => this.#sessions.expireSession(state)),
       ...chats.map(chatId => () => this.#sessions.interruptChat(chatId, chatId === keep)),
       ...chats.map(chatId => () => this.#context.endNetworkTrouble(chatId)),

@@ -4,6 +4,7 @@ import { isBusy, isListed } from '../../../../domain/chat-rules.ts';
 import { titleForFirstMessage } from '../../../../domain/chat-titles.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentApprovals } from '../approvals/agent-approvals.ts';
+import { CANCEL_NOTES } from '../approvals/cancel-notes.ts';
 import type { AgentEnvironment } from '../environment/agent-environment.ts';
 import { EnvironmentBusyError } from '../environment-busy-error.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
@@ -13,9 +14,6 @@ import { sendRequest } from './request-sending.ts';
 import { type ResendableAttachment, resendableAttachments } from './resendable-attachments.ts';
 import type { TurnServices } from './turn-services.ts';
 import { sessionOfActivity, stopSubagent, stopTurn } from './turn-stop.ts';
-
-/** The reason that the cards of a stopped task show. */
-const TASK_STOPPED = 'Задача остановлена';
 
 export class AgentTurns {
   readonly #services: TurnServices;
@@ -82,7 +80,11 @@ export class AgentTurns {
   }
 
   /** Stops the turn alone; `keepActive` leaves the chat's status to the caller. */
-  stopTurn(chatId: string, note = TASK_STOPPED, keepActive = false): Promise<void> {
+  stopTurn(
+    chatId: string,
+    note: string = CANCEL_NOTES.taskStopped,
+    keepActive = false,
+  ): Promise<void> {
     const stopping = stopTurn(this.#services, chatId, note, keepActive).finally(() => {
       if (this.#stops.get(chatId) === stopping) this.#stops.delete(chatId);
     });
