@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { get } from 'node:http';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
+import { statusOf } from '../../../../test/support/status-of.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
@@ -148,17 +148,4 @@ function engineEnv(baseURL: string, apiKey: string): Readonly<Record<string, str
     OPENCODE_DISABLE_MODELS_FETCH: '1',
     OPENCODE_DISABLE_AUTOUPDATE: '1',
   };
-}
-
-/** `path` asks a proxy for another address than its own. */
-function statusOf(
-  url: string,
-  { path, ...headers }: Readonly<Record<string, string>>,
-): Promise<number | undefined> {
-  return new Promise((resolve, reject) => {
-    get(url, { headers, ...(path !== undefined && { path }) }, response => {
-      response.resume();
-      resolve(response.statusCode);
-    }).on('error', reject);
-  });
 }
