@@ -4,7 +4,7 @@ import {
   RENDERER_REPORT_LIMITS,
 } from '../src/shared/error-reports/window-reports.ts';
 import type { PageErrorReport } from '../src/shared/ports-api.ts';
-import { cutText } from '../src/shared/text-cutting.ts';
+import { cutWithEllipsis } from '../src/shared/text-cutting.ts';
 
 type ReportKind = (typeof RENDERER_REPORT_KINDS)[number];
 type SendReport = (report: PageErrorReport) => void;
@@ -73,7 +73,5 @@ function factsOf(thrown: unknown) {
 }
 
 function within(field: keyof typeof RENDERER_REPORT_LIMITS, value: unknown): string {
-  const text = String(value);
-  const limit = RENDERER_REPORT_LIMITS[field];
-  return text.length <= limit ? text : `${cutText(text, limit - 1)}…`;
+  return cutWithEllipsis(String(value), RENDERER_REPORT_LIMITS[field]);
 }

@@ -25,7 +25,7 @@ import {
 } from './session-events.ts';
 
 /** As it arrives: nothing but the type is sure. */
-export interface ReportedEvent {
+export interface EngineEvent {
   readonly type: string;
   readonly properties?: unknown;
 }
@@ -58,7 +58,7 @@ export class AgentEvents {
   }
 
   /** Never waits. Throws when the event is incomplete, and has changed nothing then. */
-  handle({ type, properties }: ReportedEvent): void {
+  handle({ type, properties }: EngineEvent): void {
     const handler = ownValue(HANDLERS, type);
     if (!handler) return;
     if (!isRecord(properties)) throw new Error('incomplete event properties');

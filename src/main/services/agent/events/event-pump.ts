@@ -4,7 +4,7 @@ import { messageOf } from '../../../../shared/message-of.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
-import type { AgentEvents, ReportedEvent } from './agent-events.ts';
+import type { AgentEvents, EngineEvent } from './agent-events.ts';
 import { recoverMissed } from './event-recovery.ts';
 
 /** The last one holds for all that follow. A stream that brought something starts them anew. */
@@ -63,7 +63,7 @@ async function followStream(
     });
     for await (const item of stream) {
       if (!context.isCurrent(env)) break;
-      const event: ReportedEvent | undefined = item?.payload;
+      const event: EngineEvent | undefined = item?.payload;
       if (!event) continue;
       if (event.type === CONNECTED && !isFirst) {
         void context.quiet('event stream recovery failed', recoverMissed(env, services));
@@ -83,6 +83,6 @@ async function followStream(
   return delivered;
 }
 
-function traceOf({ type, properties }: ReportedEvent): string {
+function traceOf({ type, properties }: EngineEvent): string {
   return `event ${type} ${JSON.stringify(properties ?? null).slice(0, TRACED_CHARS)}`;
 }

@@ -1,9 +1,9 @@
 /** The sessions of purged chats that the engine could not delete: it is asked again when it next runs. */
 import { z } from 'zod';
-import { GUEST_WORK_DIR } from '../../sandbox/guest-paths.ts';
 import { readRawProfileSetting, saveProfileSetting } from '../../store/profile-settings.ts';
 import type { Store } from '../../store/store.ts';
 import type { AgentContext } from '../agent-context.ts';
+import { engineDirectory } from '../prompt/engine-directory.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 
 const SETTING = 'pendingSessionDeletes';
@@ -47,7 +47,7 @@ async function deleteSession(
   { driver, runtime }: RunningEnvironment,
   { chatId, sessionId }: PendingSessionDelete,
 ): Promise<boolean> {
-  const directory = driver.guestPath(context.workFolder(chatId)) ?? `${GUEST_WORK_DIR}/${chatId}`;
+  const { directory } = engineDirectory(context, driver, chatId);
   const { error, response } = await runtime.client.session.delete({
     sessionID: sessionId,
     directory,

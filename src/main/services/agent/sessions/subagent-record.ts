@@ -1,7 +1,7 @@
 /** What is shown and stored of a subagent. */
 import type { MessageRecord, SubagentRecord } from '../../../../domain/chat-records.ts';
 import { firstLine } from '../../../../shared/first-line.ts';
-import type { SessionState } from '../session-state.ts';
+import { latestAnswer, type SessionState } from '../session-state.ts';
 import { subagentStatus } from '../subagent-status.ts';
 
 /** Notes in the state when the subagent has ended. Null for a chat's own session. */
@@ -16,7 +16,9 @@ export function subagentRecord(
   const wasInterrupted = last?.role === 'assistant' && last.interrupted === true;
   const status = wasInterrupted ? 'stopped' : subagentStatus(state);
   const endedAt =
-    status === 'running' ? null : (completionOf(state) ?? state.subagent.endedAt ?? Date.now());
+    status === 'running'
+      ? null
+      : (latestAnswer(state)?.time.completed ?? state.subagent.endedAt ?? Date.now());
   state.subagent = { ...state.subagent, endedAt };
   const request = messages.find(message => message.role === 'user');
   return {
@@ -28,9 +30,4 @@ export function subagentRecord(
     endedAt,
     messages,
   };
-}
-
-function completionOf({ order, messages }: SessionState): number | undefined {
-  const last = order.findLast(id => messages.get(id)?.role === 'assistant');
-  return last === undefined ? undefined : messages.get(last)?.time.completed;
 }

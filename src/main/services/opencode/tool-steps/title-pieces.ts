@@ -3,7 +3,7 @@
  * no longer be found, and nothing when it is blank.
  */
 import { lastSegment } from '../../../../domain/file-names.ts';
-import { cutText } from '../../../../shared/text-cutting.ts';
+import { cutText, cutWithEllipsis } from '../../../../shared/text-cutting.ts';
 import { redactSecrets } from '../../secrets.ts';
 
 const CAPTION_LENGTH = 80;
@@ -27,9 +27,7 @@ export function queryOf(value: unknown): string | undefined {
 /** The command's first line. */
 export function commandCaption(command: unknown): string | undefined {
   const line = wordsOf(command)?.split('\n', 1)[0]?.trim().replace(/\s+/g, ' ');
-  return line === undefined || line.length <= CAPTION_LENGTH
-    ? line
-    : `${cutText(line, CAPTION_LENGTH - 1)}…`;
+  return line && cutWithEllipsis(line, CAPTION_LENGTH);
 }
 
 /** The server of a page, or the file of a preview. */

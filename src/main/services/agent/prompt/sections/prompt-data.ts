@@ -1,4 +1,4 @@
-import { cutText } from '../../../../../shared/text-cutting.ts';
+import { cutWithEllipsis } from '../../../../../shared/text-cutting.ts';
 
 /** A text that others wrote, made to stand in a sentence of ours without ending it. */
 export function promptData(text: string, max: number): string {
@@ -7,5 +7,5 @@ export function promptData(text: string, max: number): string {
     .replace(/[«»]/g, '"')
     .replace(/\s+/g, ' ')
     .trim();
-  return plain.length > max ? `${cutText(plain, max - 1)}…` : plain;
+  return cutWithEllipsis(plain, max);
 }
