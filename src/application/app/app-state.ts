@@ -1,7 +1,12 @@
 /** Everything that a window knows of the computer it shows. Each feature adds its own slices. */
 import type { ChatNetworkRetry, ReconfiguringPhase } from '../../domain/agent-events.ts';
 import type { AuthState } from '../../domain/auth-state.ts';
-import type { ChatRecord, ScheduledTask } from '../../domain/chat-records.ts';
+import type {
+  ChatRecord,
+  MessageRecord,
+  ScheduledTask,
+  SubagentRecord,
+} from '../../domain/chat-records.ts';
 import { type DecisionsSnapshot, EMPTY_DECISIONS } from '../../domain/decisions.ts';
 import type { MessageQueue } from '../../domain/message-queue.ts';
 import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
@@ -45,6 +50,12 @@ export interface AppState {
   readonly chats: readonly ChatRecord[];
   /** False until the list could be read: what is remembered of chats that it lacks must stay. */
   readonly chatsRead: boolean;
+  /** Absent for a chat whose feed was never read. */
+  readonly messages: ByChat<readonly MessageRecord[]>;
+  /** Why the last reading of a feed failed. */
+  readonly messageErrors: ByChat<string>;
+  readonly subagents: ByChat<readonly SubagentRecord[]>;
+  readonly subagentErrors: ByChat<string>;
   readonly queues: ByChat<MessageQueue>;
   readonly network: ByChat<ChatNetworkRetry>;
   readonly reconfiguring: ByChat<ReconfiguringPhase>;
@@ -74,6 +85,10 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   models: [],
   chats: [],
   chatsRead: false,
+  messages: {},
+  messageErrors: {},
+  subagents: {},
+  subagentErrors: {},
   queues: {},
   network: {},
   reconfiguring: {},

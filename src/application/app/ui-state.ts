@@ -27,6 +27,9 @@ export interface Toast {
 
 export type ToastKind = 'info' | 'error';
 
+/** What can stand open at the composer, one at a time. */
+export type ComposerPopover = 'folders' | 'isolation' | 'network' | 'approvals' | 'model';
+
 export interface UiState {
   readonly view: AppView;
   /** The project shown, by its key; on another computer "peer:", its device, ":" and the name. */
@@ -38,6 +41,10 @@ export interface UiState {
   readonly chatSearch: string;
   /** Whether there are places to go back and forward to. */
   readonly navigation: { readonly back: boolean; readonly forward: boolean };
+  readonly projectEditorOpen: boolean;
+  /** Asks the composer to open a popover; it takes the request away when it has. */
+  readonly composerPopover: ComposerPopover | null;
+  readonly dismissedBanners: readonly string[];
   readonly toast: Toast | null;
 }
 
@@ -49,5 +56,8 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   searchOpen: false,
   chatSearch: '',
   navigation: { back: false, forward: false },
+  projectEditorOpen: false,
+  composerPopover: null,
+  dismissedBanners: [],
   toast: null,
 });
