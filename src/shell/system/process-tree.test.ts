@@ -19,6 +19,19 @@ test('nothing is left of a tree that is deaf to requests, whose parts went their
   expect(sleepers(seconds)).toBe(0);
 }, 15_000);
 
+test('what a part of the tree starts in its last moment ends too', async () => {
+  const seconds = `62.${process.pid}`;
+  const part = `trap "sleep ${seconds} & exit" TERM; echo ready; while :; do sleep 0.05; done`;
+  const tree = spawn('sh', ['-c', `setsid sh -c '${part}' & wait`], {
+    detached: true,
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  await once(tree.stdout, 'data');
+
+  await endProcessTree(Number(tree.pid));
+  expect(sleepers(seconds)).toBe(0);
+}, 15_000);
+
 test('a tree that obeys ends at once', async () => {
   const seconds = `61.${process.pid}`;
   const child = spawn('sh', ['-c', `sleep ${seconds}; true`]);

@@ -19,7 +19,7 @@ const WINDOWS_TRY_MS = 15_000;
 const WINDOWS_HAS_NO_SUCH_PROCESS = 128;
 
 /**
- * Ends a process, its descendants, and the process group that it leads: first with a request, then
+ * Ends a process, its descendants, and the process groups that they lead: first with a request, then
  * by force. Settles when all are gone.
  */
 export async function endProcessTree(
@@ -48,16 +48,18 @@ async function endUnixTree(root: number, request: NodeJS.Signals): Promise<void>
   throw new Error(`process ${root} does not end`);
 }
 
-/** Those asked before stay in it: when a parent ends, its children belong to nobody. */
+/**
+ * When a parent ends, its children belong to nobody. So those asked before stay in the tree, and a
+ * child that was started since is known by its group.
+ */
 function treeOf(
   root: number,
   asked: ReadonlySet<number>,
   processes: readonly RunningProcess[],
 ): ReadonlySet<number> {
+  const isKnown = (pid: number) => pid === root || asked.has(pid);
   const tree = new Set(
-    processes
-      .filter(({ pid, group }) => pid === root || group === root || asked.has(pid))
-      .map(({ pid }) => pid),
+    processes.filter(({ pid, group }) => isKnown(pid) || isKnown(group)).map(({ pid }) => pid),
   );
   // A set gives its loop what is added meanwhile, so this goes down to the last descendant.
   for (const member of tree) {
