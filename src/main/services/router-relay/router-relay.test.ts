@@ -140,10 +140,11 @@ test('an engine that stops listening is charged for the whole answer, in its own
   });
   const engine = new AbortController();
   const before = Date.now();
-  await ask('/v1/responses', { ...COMPLETION, signal: engine.signal });
+  const answer = await ask('/v1/responses', { ...COMPLETION, signal: engine.signal });
   const asked = Date.now();
   await pause(20);
   engine.abort();
+  await expect(answer.text()).rejects.toThrow();
   await expect.poll(() => told).toEqual([['session', true]]);
   answers[0]?.end('data: {"usage":{"cost":1,"input_tokens":2,"output_tokens":3}}\n');
   await expect.poll(() => told).toHaveLength(3);
@@ -229,7 +230,7 @@ test('a slow engine holds the router back', async () => {
     }
   });
   const { relay, token, ask } = await relayTo(router, { onUsage: () => {} });
-  await ask('/v1/messages', COMPLETION);
+  const answer = await ask('/v1/messages', COMPLETION);
   // Buffers of the system fill up first.
   const standsStill = async () => {
     const before = sent;
@@ -238,6 +239,8 @@ test('a slow engine holds the router back', async () => {
   };
   await expect.poll(standsStill).toBe(true);
   relay.revoke(token);
+  // Held to the end: the runtime hangs up on an answer that nobody holds.
+  await expect(answer.text()).rejects.toThrow();
 });
 
 test('nothing is left after the relay has closed', async () => {
