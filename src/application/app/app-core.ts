@@ -5,6 +5,7 @@
 
 import type { WindowApi } from '../../shared/ports-api.ts';
 import { AuthController, type WebSession } from '../account/auth-controller.ts';
+import { QueueController } from '../composer/queue-controller.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
 import { openExternalUrl } from '../ports/external-links.ts';
@@ -41,6 +42,7 @@ export class AppCore {
   readonly toasts: Toasts;
   readonly auth: AuthController;
   readonly settings: SettingsController;
+  readonly chatQueue: QueueController;
   readonly navigation: NavigationHistory;
   readonly #events: PortEventRouter;
   #disposed = false;
@@ -58,6 +60,7 @@ export class AppCore {
     const deps = this.#controllerDeps();
     this.auth = new AuthController(deps, options.webSession);
     this.settings = new SettingsController(deps);
+    this.chatQueue = new QueueController(deps);
     this.#events = new PortEventRouter(deps);
     this.navigation = new NavigationHistory(this.store, entry => this.#goTo(entry));
     this.navigation.start();
@@ -101,6 +104,7 @@ export class AppCore {
     if (this.#disposed) return;
     this.auth.dispose();
     this.#disposed = true;
+    this.chatQueue.dispose();
     this.optimistic.dispose();
     this.navigation.dispose();
     this.#events.stop();
