@@ -35,6 +35,33 @@ export function paidTwinOf(models: readonly RouterModel[], model: RouterModel): 
   return models.find(twin => twin.id === model.freeOf && !isFreeModel(twin)) ?? null;
 }
 
+/** The paid twin, when a task can go on with it. */
+export function paidCounterpart(
+  models: readonly RouterModel[],
+  model: RouterModel | null | undefined,
+): RouterModel | null {
+  const twin = model && paidTwinOf(models, model);
+  return twin && modelUsableByAgent(twin) ? twin : null;
+}
+
+export function freeUsableModels(models: readonly RouterModel[]): readonly RouterModel[] {
+  return models.filter(model => isFreeModel(model) && modelUsableByAgent(model));
+}
+
+/** An account may be told a quota of nothing: it has none then. */
+export function hasFreeQuota(quota: Quota | null | undefined): boolean {
+  return quota != null && quota.limit > 0;
+}
+
+export function freeQuotaLeft(quota: Quota | null | undefined): boolean {
+  return quota != null && freeQuotaLevel(quota) !== 'out';
+}
+
+/** Where no quota is known, none is used up. */
+export function freeQuotaExhausted(quota: Quota | null | undefined): boolean {
+  return quota != null && freeQuotaLevel(quota) === 'out';
+}
+
 export function freeQuotaLevel({ limit, remaining }: Quota): 'ok' | 'low' | 'out' {
   if (limit <= 0 || remaining <= 0) return 'out';
   return remaining / limit < LOW_QUOTA ? 'low' : 'ok';
@@ -44,15 +71,25 @@ export function freeQuotaFraction({ limit, remaining }: Quota): number {
   return limit <= 0 ? 0 : Math.min(1, Math.max(0, remaining / limit));
 }
 
+/** The model that the router recommends, unless a task could not run with it. */
+export function usableRouterDefault(
+  models: readonly RouterModel[],
+  quota: Quota | null,
+): RouterModel | null {
+  const isSpent = (model: RouterModel) => isFreeModel(model) && freeQuotaExhausted(quota);
+  return (
+    models.find(model => model.default && modelUsableByAgent(model) && !isSpent(model)) ?? null
+  );
+}
+
 /** The model of a task on this computer that names none; null when no model can be used. */
 export function implicitDefaultModel(
   models: readonly RouterModel[],
   quota: Quota | null,
 ): RouterModel | null {
   const usable = models.filter(modelUsableByAgent);
-  const isQuotaSpent = quota !== null && freeQuotaLevel(quota) === 'out';
   return (
-    usable.find(model => model.default && !(isFreeModel(model) && isQuotaSpent)) ??
+    usableRouterDefault(models, quota) ??
     usable.find(({ id }) => id === DEFAULT_MODEL_ID) ??
     usable.find(model => !isFreeModel(model)) ??
     usable[0] ??
@@ -102,6 +139,23 @@ export function orderFavouriteModels<Model extends Pick<RouterModel, 'id'>>(
   }
   const placeOf = ({ id }: Model) => places.get(id) ?? favourites.length;
   return models.toSorted((one, other) => placeOf(one) - placeOf(other));
+}
+
+/** How the settings of a task name a server's model. */
+export function serverModelId({ providerId, modelId }: ServerModel): string {
+  return `${providerId}/${modelId}`;
+}
+
+/** Null for a model that nobody knows by more than its id. */
+export function modelDisplayName(
+  id: string,
+  catalogue: readonly RouterModel[],
+  serverModels: readonly ServerModel[] = [],
+): string | null {
+  const served = serverModels.find(model => serverModelId(model) === id);
+  if (served?.name && served.name !== id && served.name !== served.modelId) return served.name;
+  const known = catalogue.find(model => model.id === id || withRouterModelPrefix(model.id) === id);
+  return known?.name ?? null;
 }
 
 /** Without the vendor, where the name starts with it. */

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
-import { roundToCents } from '../../domain/money.ts';
-import { formatBytes, formatShortTime, formatTokens, moneyFormat } from './formats.ts';
+import { balanceWarning, roundToCents } from '../../domain/money.ts';
+import {
+  formatBytes,
+  formatPricePerMillion,
+  formatRoubles,
+  formatShortTime,
+  formatTokens,
+} from './formats.ts';
 import { initialsOf } from './names.ts';
 
 /** Locales separate digits with blanks that don't break. */
@@ -15,6 +21,15 @@ test.each([
 });
 
 test.each([
+  [-0.01, 'negative'],
+  [-0.004, 'below-reserve'],
+  [24.99, 'below-reserve'],
+  [25, null],
+])('a balance of %d is %s', (available, warning) => {
+  expect(balanceWarning({ available })).toBe(warning);
+});
+
+test.each([
   [formatBytes(1023, 'ru'), '1023 Б'],
   [formatBytes(1536, 'en'), '1.5 KB'],
   [formatBytes(1024 ** 5, 'en'), '1,024 TB'],
@@ -23,7 +38,10 @@ test.each([
   [formatTokens(123_456, 'ru'), '123 тыс.'],
   [formatTokens(999_600, 'en'), '1M'],
   [formatTokens(1_234_567, 'ru'), '1,23 млн'],
-  [moneyFormat('ru').format(1234.5), '1 234,50'],
+  [formatRoubles(1234.5, 'ru'), '1 234,50 ₽'],
+  [formatRoubles(-1.005, 'en'), '-1.01 ₽'],
+  [formatRoubles(-0.001, 'en'), '0.00 ₽'],
+  [formatPricePerMillion('0.0002505', 'en'), '250.50 ₽'],
   [initialsOf(' ада  лавлейс байрон'), 'АЛ'],
   [initialsOf(''), ''],
 ])('%s', (text, expected) => {

@@ -1,4 +1,5 @@
 /** Numbers, sizes, money and times as the language of the screens writes them. */
+import { perMillionTokens, roundToCents } from '../../domain/money.ts';
 import type { UiLanguage } from './catalogue.ts';
 import { uiLocale } from './language-forms.ts';
 
@@ -22,6 +23,20 @@ export function moneyFormat(language: UiLanguage): Intl.NumberFormat {
   return moneyFormats[language];
 }
 
+/** Roubles to the kopeck, without their sign. */
+export function formatAmount(amount: number, language: UiLanguage): string {
+  return moneyFormat(language).format(roundToCents(amount) / 100);
+}
+
+export function formatRoubles(amount: number, language: UiLanguage): string {
+  return `${formatAmount(amount, language)} ₽`;
+}
+
+/** `price` is that of one token. */
+export function formatPricePerMillion(price: string | number, language: UiLanguage): string {
+  return formatRoubles(perMillionTokens(price), language);
+}
+
 export function formatCount(count: number, language: UiLanguage): string {
   return count.toLocaleString(uiLocale(language));
 }
@@ -36,6 +51,11 @@ export function formatBytes(bytes: number, language: UiLanguage): string {
 
 export function formatTokens(tokens: number, language: UiLanguage): string {
   return compactCount(Math.max(0, Math.round(tokens)), language);
+}
+
+/** Every digit of it, where `formatTokens` gives a few. */
+export function formatTokenCount(tokens: number, language: UiLanguage): string {
+  return formatCount(Math.max(0, Math.round(tokens)), language);
 }
 
 /** A count in three or four digits. */
