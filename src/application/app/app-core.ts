@@ -6,6 +6,7 @@
 import type { WindowApi } from '../../shared/ports-api.ts';
 import { AuthController, type WebSession } from '../account/auth-controller.ts';
 import { QueueController } from '../composer/queue-controller.ts';
+import { FileActions } from '../files/file-actions.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
 import { openExternalUrl } from '../ports/external-links.ts';
@@ -40,6 +41,7 @@ export class AppCore {
   readonly store: AppStore;
   readonly optimistic: OptimisticRunner;
   readonly toasts: Toasts;
+  readonly fileActions: FileActions;
   readonly auth: AuthController;
   readonly settings: SettingsController;
   readonly chatQueue: QueueController;
@@ -58,6 +60,7 @@ export class AppCore {
     this.optimistic = new OptimisticRunner(this.store);
     this.toasts = new Toasts(this.store);
     const deps = this.#controllerDeps();
+    this.fileActions = new FileActions(deps);
     this.auth = new AuthController(deps, options.webSession);
     this.settings = new SettingsController(deps);
     this.chatQueue = new QueueController(deps);

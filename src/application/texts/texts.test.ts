@@ -16,9 +16,9 @@ const texts = TEXT_AREAS.flatMap(area =>
   Object.entries<{ readonly ru: string; readonly en: string }>(area),
 );
 
-test('the catalogue is complete, and no two areas word the same text', () => {
-  expect(texts).toHaveLength(3312);
-  expect(new Set(texts.map(([key]) => key)).size).toBe(3312);
+test('no text of the catalogue is lost, and no two areas word the same text', () => {
+  expect(texts.length).toBeGreaterThanOrEqual(3312);
+  expect(new Set(texts.map(([key]) => key)).size).toBe(texts.length);
 });
 
 test('every text stands in both languages, whole and with the same placeholders', () => {

@@ -35,6 +35,15 @@ export const FILES_TEXTS = areaTexts({
     ru: 'Файл недоступен с этого компьютера',
     en: 'The file is not reachable from this computer',
   },
+  'files.notOpened': {
+    ru: 'Не удалось открыть «{name}»: на этом компьютере нет подходящей программы. Файл можно найти в его папке.',
+    en: 'Could not open “{name}”: this computer has no program for it. You can find the file in its folder.',
+  },
+  'files.programNotRun': {
+    ru: '«{name}» — это программа. Она не запущена, а показана в своей папке.',
+    en: '“{name}” is a program. It was not run; it is shown in its folder.',
+  },
+  'files.saveCopy': { ru: 'Сохранить копию…', en: 'Save a copy…' },
   'files.filter': { ru: 'Найти файл по имени', en: 'Filter by file name' },
   'files.pickTitle': { ru: 'Выберите файл', en: 'Pick a file' },
   'files.pickHint': {

@@ -1,6 +1,7 @@
 /** The files that the user sees beside a chat: inside the granted folders and the work folders. */
 import { mkdir } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { isExecutableFile } from '../../../domain/executable-files.ts';
 import { remoteWorkspacePath } from '../../../domain/remote-workspace-path.ts';
 import { entryNameProblem } from '../../../domain/workspace-names.ts';
 import { fail, hostPath } from '../../ipc-validate.ts';
@@ -8,7 +9,6 @@ import { notAvailable } from '../../not-available.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { writeChosen } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
-import { isExecutableFile } from '../../services/files/executable-files.ts';
 import { FileAccessError } from '../../services/files/file-access.ts';
 import { copyInside } from '../../services/files/guarded-open.ts';
 import { listWorkFolder, workFolderPath } from '../../services/files/work-folders.ts';

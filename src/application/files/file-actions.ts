@@ -1,0 +1,81 @@
+/** How every screen picks, attaches, opens and saves files. A failure is shown, never thrown. */
+import { isExecutableFile } from '../../domain/executable-files.ts';
+import { lastSegment } from '../../domain/file-names.ts';
+import type { PickedFiles } from '../../domain/port-contract.ts';
+import { isRemoteWorkspacePath } from '../../domain/remote-workspace-path.ts';
+import type { AttachmentRef } from '../../shared/attachments.ts';
+import type { ControllerDeps } from '../app/controller-deps.ts';
+
+type Attachments = readonly AttachmentRef[];
+
+export class FileActions {
+  readonly #deps: ControllerDeps;
+
+  constructor(deps: ControllerDeps) {
+    this.#deps = deps;
+  }
+
+  /** Empty when the user picks nothing. */
+  async pickFiles(imagesOnly = false): Promise<Attachments> {
+    const { ports, toasts } = this.#deps;
+    const { pickFilesBatch } = ports.files;
+    if (!pickFilesBatch) return toasts.guarded(ports.files.pickFiles(imagesOnly), []);
+    return this.#attached(pickFilesBatch(imagesOnly));
+  }
+
+  /** Files that were dropped or pasted. */
+  attachFiles(files: readonly File[]): Promise<Attachments> {
+    const attaching = this.#deps.ports.files.attachFiles(files);
+    return this.#attached(attaching.then(attachments => ({ attachments, total: files.length })));
+  }
+
+  /** The folder is granted by being picked; null when none was picked, or it was refused. */
+  pickFolder(): Promise<string | null> {
+    const { ports, toasts } = this.#deps;
+    return toasts.guarded(ports.sandbox.pickFolder(), null);
+  }
+
+  /** Hands the file to the system's program for it, and says why when that doesn't happen. */
+  async openFile(path: string): Promise<boolean> {
+    if (isRemoteWorkspacePath(path)) return this.saveCopy(path);
+    const { ports, toasts } = this.#deps;
+    const name = lastSegment(path);
+    try {
+      if (await ports.files.open(path)) return true;
+      if (isExecutableFile(path)) toasts.toastKey('files.programNotRun', 'info', { name });
+      else toasts.toastKey('files.notOpened', 'error', { name });
+    } catch {
+      toasts.toastKey('files.unavailable', 'error');
+    }
+    return false;
+  }
+
+  async showInFolder(path: string): Promise<boolean> {
+    const { ports, toasts } = this.#deps;
+    try {
+      await ports.files.showInFolder(path);
+      return true;
+    } catch {
+      toasts.toastKey('files.unavailable', 'error');
+      return false;
+    }
+  }
+
+  /** False also when the user chooses no place. */
+  async saveCopy(path: string): Promise<boolean> {
+    const { ports, toasts } = this.#deps;
+    const saved = await toasts.guarded(ports.files.saveCopy(path), null);
+    if (saved !== null) toasts.toastKey('files.copySaved', 'info', { path: saved });
+    return saved !== null;
+  }
+
+  /** What could be attached is kept; the user is told when that is not all. */
+  async #attached(batch: Promise<PickedFiles>): Promise<Attachments> {
+    const { toasts } = this.#deps;
+    const { attachments, total } = await toasts.guarded(batch, { attachments: [], total: 0 });
+    if (attachments.length < total) {
+      toasts.toastKey('composer.attachPartial', 'error', { attached: attachments.length, total });
+    }
+    return attachments;
+  }
+}
