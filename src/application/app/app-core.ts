@@ -12,6 +12,9 @@ import type { Capabilities } from '../ports/capabilities.ts';
 import { openExternalUrl } from '../ports/external-links.ts';
 import { createWindowApi } from '../ports/window-api.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
+import { ChatSettingsController } from '../task/chat-settings-controller.ts';
+import { DraftPlacement } from '../task/draft-placement.ts';
+import { TaskSetup } from '../task/task-setup.ts';
 import { type AppState, INITIAL_APP_STATE } from './app-state.ts';
 import { AppStore } from './app-store.ts';
 import type { AppShell, ControllerDeps } from './controller-deps.ts';
@@ -45,6 +48,9 @@ export class AppCore {
   readonly auth: AuthController;
   readonly settings: SettingsController;
   readonly chatQueue: QueueController;
+  readonly chatSettings: ChatSettingsController;
+  readonly draft: DraftPlacement;
+  readonly taskSetup: TaskSetup;
   readonly navigation: NavigationHistory;
   readonly #events: PortEventRouter;
   #disposed = false;
@@ -64,7 +70,16 @@ export class AppCore {
     this.auth = new AuthController(deps, options.webSession);
     this.settings = new SettingsController(deps);
     this.chatQueue = new QueueController(deps);
-    this.#events = new PortEventRouter(deps);
+    this.draft = new DraftPlacement(deps);
+    this.taskSetup = new TaskSetup(deps);
+    this.chatSettings = new ChatSettingsController({
+      ...deps,
+      sendKeepingDraft: text =>
+        this.ports.agent.send(this.store.get().activeChatId ?? '', text, []),
+      retainCreations: chats => chats,
+      draftModelPicked: () => this.draft.draftModelPicked(),
+    });
+    this.#events = new PortEventRouter({ ...deps, chatSettings: this.chatSettings });
     this.navigation = new NavigationHistory(this.store, entry => this.#goTo(entry));
     this.navigation.start();
   }
@@ -80,6 +95,7 @@ export class AppCore {
       ports,
       toasts,
       settings,
+      draft: this.draft,
       events: this.#events,
       disposed: () => this.#disposed,
     });
@@ -108,6 +124,7 @@ export class AppCore {
     this.auth.dispose();
     this.#disposed = true;
     this.chatQueue.dispose();
+    this.chatSettings.dispose();
     this.optimistic.dispose();
     this.navigation.dispose();
     this.#events.stop();
@@ -127,6 +144,8 @@ export class AppCore {
       patchUi: change => this.patchUi(change),
       patchSettings: change => this.settings.patchSettings(change),
       flushSettings: () => this.settings.flushSettings({ throwOnError: true }),
+      updateTaskSettings: (change, chatId) => this.chatSettings.updateTaskSettings(change, chatId),
+      ensureDraftModel: options => this.draft.ensureDraftModel(options),
       claimNavigation: () => this.navigation.claim(),
     };
   }

@@ -1,4 +1,6 @@
 import type { AppPorts } from '../ports/app-ports.ts';
+import type { DraftModelOptions } from '../task/draft-placement.ts';
+import type { TaskSettingsChange } from '../task/settings-change.ts';
 import type { AppStore } from './app-store.ts';
 import type { WindowSettings } from './default-settings.ts';
 import type { OptimisticRunner } from './optimistic-runner.ts';
@@ -27,6 +29,9 @@ export interface ControllerDeps {
   patchSettings(change: Partial<WindowSettings>): void;
   /** Saves the settings now; fails when they could not be saved. */
   flushSettings(): Promise<void>;
+  /** Without `chatId` for the task that is shown; null is the draft. */
+  updateTaskSettings(change: TaskSettingsChange, chatId?: string | null): Promise<boolean>;
+  ensureDraftModel(options?: DraftModelOptions): void;
   /** The check answers false once the user has gone elsewhere. */
   claimNavigation(): () => boolean;
 }

@@ -6,6 +6,7 @@ import type { AgentEvent } from '../../domain/agent-events.ts';
 import type { AuthState } from '../../domain/auth-state.ts';
 import type { ChatRecord, ScheduledTask } from '../../domain/chat-records.ts';
 import type { ScheduledEvent } from '../../domain/scheduled.ts';
+import type { ChatSettingsController } from '../task/chat-settings-controller.ts';
 import type { AppState } from './app-state.ts';
 import type { ControllerDeps } from './controller-deps.ts';
 import { afterAgentEvent, afterScheduledEvent } from './event-changes.ts';
@@ -19,8 +20,12 @@ export type FirstReads = {
   readonly [Slice in ToldList | 'queues' | 'hostPermissions']: AppState[Slice] | null;
 };
 
+export interface RouterDeps extends ControllerDeps {
+  readonly chatSettings: ChatSettingsController;
+}
+
 export class PortEventRouter {
-  readonly #core: Pick<ControllerDeps, 'ports' | 'store'>;
+  readonly #core: RouterDeps;
   #unsubscribe: readonly (() => void)[] = [];
   #collecting = false;
   readonly #heard = new Set<ToldList>();
@@ -28,7 +33,7 @@ export class PortEventRouter {
   readonly #changedChats = new Map<string, ChatRecord | null>();
   readonly #changedTasks = new Map<string, ScheduledTask | null>();
 
-  constructor(core: Pick<ControllerDeps, 'ports' | 'store'>) {
+  constructor(core: RouterDeps) {
     this.#core = core;
   }
 
@@ -38,8 +43,14 @@ export class PortEventRouter {
     this.#unsubscribe = [
       ports.remote.subscribe(connections => this.#replace('remoteConnections', connections)),
       ports.auth.subscribe(state => this.#onAuth(state)),
-      ports.catalog.subscribe(models => this.#replace('models', models)),
-      ports.balance.subscribe(({ balance, router }) => store.patch({ balance, router })),
+      ports.catalog.subscribe(models => {
+        this.#replace('models', models);
+        this.#ensureDraftModel();
+      }),
+      ports.balance.subscribe(({ balance, router }) => {
+        store.patch({ balance, router });
+        this.#ensureDraftModel();
+      }),
       ports.sandbox.subscribe(sandbox => store.patch({ sandbox })),
       ports.agent.subscribe(event => this.#onAgent(event)),
       ports.scheduled.subscribe(event => this.#onScheduled(event)),
@@ -56,7 +67,7 @@ export class PortEventRouter {
     return {
       remoteConnections: newer('remoteConnections') ?? state.remoteConnections,
       models: newer('models') ?? state.models,
-      chats: chats ? applyRecordChanges(chats, this.#changedChats) : state.chats,
+      chats: chats ? this.#initialChats(chats) : state.chats,
       chatsRead: state.chatsRead || chats !== null,
       scheduledTasks: tasks ? applyRecordChanges(tasks, this.#changedTasks) : state.scheduledTasks,
       decisions: newer('decisions') ?? state.decisions,
@@ -79,6 +90,11 @@ export class PortEventRouter {
     this.settled();
   }
 
+  #initialChats(read: readonly ChatRecord[]): readonly ChatRecord[] {
+    const chats = applyRecordChanges(read, this.#changedChats);
+    return chats.map(chat => this.#core.chatSettings.withPending(chat));
+  }
+
   #replace<List extends ToldList>(list: List, value: AppState[List]): void {
     this.#hear(list);
     this.#core.store.patch({ [list]: value });
@@ -86,6 +102,11 @@ export class PortEventRouter {
 
   #hear(list: ToldList): void {
     if (this.#collecting) this.#heard.add(list);
+  }
+
+  /** Not while the window starts: the draft would count as touched, and miss the user's defaults. */
+  #ensureDraftModel(): void {
+    if (!this.#collecting) this.#core.ensureDraftModel();
   }
 
   #onAuth(auth: AuthState): void {
@@ -104,7 +125,8 @@ export class PortEventRouter {
     if (this.#collecting && event.type === 'chat.removed') {
       this.#changedChats.set(event.chatId, null);
     }
-    this.#core.store.patch(state => afterAgentEvent(event, state));
+    const shown = this.#core.chatSettings.observe(event);
+    this.#core.store.patch(state => afterAgentEvent(shown, state));
   }
 
   #onScheduled(event: ScheduledEvent): void {

@@ -1,6 +1,7 @@
 /** Fills the store when a window opens. The screens may already be in use while it runs. */
 import type { TaskSettings } from '../../domain/task-settings.ts';
 import type { SettingsController } from '../settings/settings-controller.ts';
+import type { DraftPlacement } from '../task/draft-placement.ts';
 import type { AppState } from './app-state.ts';
 import type { ControllerDeps } from './controller-deps.ts';
 import type { FirstReads, PortEventRouter } from './port-event-router.ts';
@@ -8,6 +9,7 @@ import type { FirstReads, PortEventRouter } from './port-event-router.ts';
 export interface StartDeps extends Pick<ControllerDeps, 'ports' | 'store' | 'toasts'> {
   readonly events: PortEventRouter;
   readonly settings: SettingsController;
+  readonly draft: DraftPlacement;
   readonly disposed: () => boolean;
 }
 
@@ -27,6 +29,7 @@ export async function startApp(deps: StartDeps): Promise<void> {
     draftSettings: initialDraft(state, defaultTask),
   }));
   events.settled();
+  deps.draft.ensureDraftModel();
   settings.persist();
 }
 
