@@ -2,11 +2,10 @@
 import { AppCore } from '../src/application/app/app-core.ts';
 import { initialAppState } from '../src/application/app/app-state.ts';
 import { createPorts } from '../src/application/ports/create-ports.ts';
-import type { TarnApi } from '../src/shared/ports-api.ts';
-import { startupCapabilities } from './desktop-bridge.ts';
+import { type HostBridge, startupCapabilities } from './desktop-bridge.ts';
 
 /** Settles when everything that the first screen needs is there. */
-export async function startDesktopApp(tarn: TarnApi): Promise<AppCore> {
+export async function startDesktopApp(tarn: HostBridge): Promise<AppCore> {
   if (!tarn.ports) throw new Error('this window has no ports');
   const ports = await createPorts(tarn.ports, { nativeFileDialog: true });
   const capabilities = startupCapabilities();

@@ -25,6 +25,10 @@ export function errorReport(
 }
 
 /** A window that nobody listens to has nothing to send with. */
+export function reportError(send: SendReport | undefined, thrown: unknown): void {
+  sendSafely(send, 'error', thrown);
+}
+
 export function reportReactError(
   send: SendReport | undefined,
   thrown: unknown,

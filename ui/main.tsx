@@ -1,75 +1,69 @@
-import { lazy, StrictMode } from 'react';
-import { createRoot } from 'react-dom/client';
+/** Where a window's page begins: it starts the application, then shows it or why it didn't start. */
+import { StrictMode } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
 import { startDesktopApp } from '../infrastructure/desktop-app.ts';
-import { desktopBridge } from '../infrastructure/desktop-bridge.ts';
-import { installErrorReporting } from '../infrastructure/error-reports.ts';
+import { hostBridge, startupCapabilities } from '../infrastructure/desktop-bridge.ts';
+import {
+  installErrorReporting,
+  reportError,
+  reportReactError,
+} from '../infrastructure/error-reports.ts';
 import { bootTranslator } from '../src/application/texts/translator.ts';
-import type { TarnApi } from '../src/shared/ports-api.ts';
 import './tokens.css';
 import './base.css';
-import './frame/window-frame.css';
+import { AppProvider } from './app/app-context.tsx';
 import { AppErrorBoundary } from './frame/app-error-boundary.tsx';
+import { AppRoot } from './frame/app-root.tsx';
 import { BootFailure } from './frame/boot-failure.tsx';
-import { TitleBar } from './frame/title-bar.tsx';
-import { useHashRoute } from './routes/hash-route.ts';
-import { Suspended } from './routes/lazy-views.tsx';
-import { StartPage } from './start/start-page.tsx';
+import { BootSplash } from './frame/boot-splash.tsx';
+import { systemTheme } from './frame/document-appearance.ts';
+import { markScrolling } from './frame/mark-scrolling.ts';
 
-const StorybookPage = lazy(() => import('./storybook/storybook-page.tsx'));
+/** A quicker start shows nothing before its first screen. */
+const SPLASH_DELAY_MS = 350;
 
-followSystemTheme();
-const t = bootTranslator();
-document.documentElement.lang = t.language;
+rendererMain();
 
-const root = document.getElementById('root');
-if (!root) throw new Error('the page has no root element');
-const tarn = desktopBridge();
-createRoot(root).render(
-  <StrictMode>
-    {tarn ? (
-      <AppErrorBoundary>
-        <Window tarn={tarn} starting={started(tarn)} />
-      </AppErrorBoundary>
-    ) : (
-      <BootFailure noBridge />
-    )}
-  </StrictMode>,
-);
+function rendererMain(): void {
+  document.documentElement.dataset.theme = systemTheme();
+  document.documentElement.lang = bootTranslator().language;
+  markScrolling();
+  const { errors, ports } = hostBridge();
+  if (errors) installErrorReporting(window, errors.report);
 
-function started(tarn: TarnApi) {
-  installErrorReporting(window, report => tarn.errors.report(report));
-  return startDesktopApp(tarn);
-}
-
-interface WindowProps {
-  readonly tarn: TarnApi;
-  readonly starting: ReturnType<typeof startDesktopApp>;
-}
-
-function Window({ tarn, starting }: WindowProps) {
-  return (
-    <div className="window-frame">
-      <TitleBar t={t} platform={tarn.platform} frame={tarn.window} />
-      <Screen starting={starting} />
-    </div>
+  const container = document.getElementById('root');
+  if (!container) throw new Error('the page has no root element');
+  const root = createRoot(container, {
+    onUncaughtError(error, { componentStack }) {
+      console.error(error);
+      reportReactError(errors?.report, error, componentStack);
+    },
+  });
+  const windowControls = ports !== undefined && startupCapabilities().windowControls;
+  const splash = setTimeout(
+    () => root.render(<BootSplash windowControls={windowControls} />),
+    SPLASH_DELAY_MS,
   );
+  bootApp(root)
+    .catch((error: unknown) => {
+      console.error('boot failed', error);
+      reportError(errors?.report, error);
+      root.render(<BootFailure error={error} />);
+    })
+    .finally(() => clearTimeout(splash));
 }
 
-function Screen({ starting }: Pick<WindowProps, 'starting'>) {
-  const route = useHashRoute();
-  if (route.name !== 'storybook') return <StartPage t={t} starting={starting} />;
-  return (
-    <Suspended>
-      <StorybookPage />
-    </Suspended>
+async function bootApp(root: Root): Promise<void> {
+  const bridge = hostBridge();
+  if (!bridge.ports) return root.render(<BootFailure noBridge />);
+  const app = await startDesktopApp(bridge);
+  root.render(
+    <StrictMode>
+      <AppProvider value={{ app }}>
+        <AppErrorBoundary>
+          <AppRoot />
+        </AppErrorBoundary>
+      </AppProvider>
+    </StrictMode>,
   );
-}
-
-function followSystemTheme(): void {
-  const dark = matchMedia('(prefers-color-scheme: dark)');
-  const apply = () => {
-    document.documentElement.dataset.theme = dark.matches ? 'dark' : 'light';
-  };
-  dark.addEventListener('change', apply);
-  apply();
 }

@@ -52,6 +52,8 @@ export class AppProcess implements AsyncDisposable {
         // The driver would otherwise load the application's modules without their cache.
         NODE_COMPILE_CACHE: join(root, 'dist/code-cache'),
         TARN_VERDAL_NO_BROWSER: '1',
+        // Tests read the window in English, whatever the machine speaks.
+        LANGUAGE: 'en',
         // The user's own keyring is not for tests; those that need one bring it in their `env`.
         DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
         ...(display ? { DISPLAY: display } : { TARN_VERDAL_BACKGROUND: '1' }),

@@ -3,11 +3,20 @@
  * its processes can be killed; nothing in it knows that it is being driven.
  */
 import { writeFileSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type AppOptions, AppProcess } from './app-process.ts';
 import { keyEvents } from './keyboard.ts';
-import { answering, clickablePlace, type PageAnswer, sourceOf, unpack } from './page-source.ts';
+import { type Place, pageSight, type Target } from './page-sight.ts';
+import { answering, type PageAnswer, sourceOf, unpack } from './page-source.ts';
 
-const ELEMENT_LIMIT = 5000;
+/** Long enough for an engine to start on a busy machine. */
+const SIGHT_LIMIT = 30_000;
+const LOOK_AGAIN = 25;
+
+export interface Appearance {
+  readonly language?: 'ru' | 'en';
+  readonly theme?: 'light' | 'dark';
+}
 
 /** Settles when the first window has its page. With `await using` the application always ends. */
 export async function startApp(options: AppOptions = {}): Promise<App> {
@@ -54,14 +63,63 @@ export class App extends AppProcess {
     for (const sign of text) await this.press(sign === '\n' ? 'Enter' : sign);
   }
 
-  /** Waits until the element can be clicked. */
-  async click(selector: string): Promise<void> {
-    const place = await this.evaluate(clickablePlace(selector, ELEMENT_LIMIT));
-    const [x, y] = place as readonly [number, number];
-    for (const type of ['mouseMoved', 'mousePressed', 'mouseReleased']) {
-      const button = type === 'mouseMoved' ? 'none' : 'left';
-      await this.devtools('Input.dispatchMouseEvent', { type, x, y, button, clickCount: 1 });
+  /** Waits until it can be clicked. A text is the whole of what it says, or its accessible name. */
+  async click(target: Target, button: 'left' | 'right' = 'left'): Promise<void> {
+    const place = await this.hover(target);
+    for (const type of ['mousePressed', 'mouseReleased']) {
+      await this.devtools('Input.dispatchMouseEvent', { type, ...place, button, clickCount: 1 });
     }
+  }
+
+  /** Waits until it stands still and nothing covers it, and moves the pointer to its middle. */
+  async hover(target: Target): Promise<Place> {
+    let before: Place | undefined;
+    const place = await this.#until(target, 'is missing, covered, disabled or moving', async () => {
+      const earlier = before;
+      before = (await this.#look('placeOf', target)) as Place | undefined;
+      return before?.x === earlier?.x && before?.y === earlier?.y ? before : undefined;
+    });
+    await this.devtools('Input.dispatchMouseEvent', { type: 'mouseMoved', ...place });
+    return place;
+  }
+
+  /** Waits until it is shown. A text may be a part of what stands there. */
+  async see(target: Target): Promise<void> {
+    await this.#until(target, 'is not shown', () => this.shows(target));
+  }
+
+  /** Waits until it is no longer shown. */
+  async gone(target: Target): Promise<void> {
+    await this.#until(target, 'is still shown', async () => !(await this.shows(target)));
+  }
+
+  /** Whether it is shown right now. */
+  async shows(target: Target): Promise<boolean> {
+    return (await this.#look('shows', target)) === true;
+  }
+
+  /** All that can be read in the window. */
+  async text(): Promise<string> {
+    return String(await this.evaluate('document.body.innerText'));
+  }
+
+  /** The name of what has the focus. */
+  async focused(): Promise<string> {
+    return String(await this.evaluate(`(${pageSight})().focused()`));
+  }
+
+  /** Saves a language or a theme as another window would, and waits until this one shows it. */
+  async choose(appearance: Appearance): Promise<void> {
+    const saved = (await this.call('settings.load')) ?? {};
+    await this.call('settings.save', { ...saved, ...appearance }, saved);
+    if (appearance.language) await this.see({ css: `:root[lang="${appearance.language}"]` });
+    if (appearance.theme) await this.see({ css: `:root[data-theme="${appearance.theme}"]` });
+  }
+
+  /** Lays the page out as in a window of this size. */
+  async resize(width: number, height: number): Promise<void> {
+    const metrics = { width, height, deviceScaleFactor: 1, mobile: false };
+    await this.devtools('Emulation.setDeviceMetricsOverride', metrics);
   }
 
   /** Files dragged from another program and let go over the middle of the page. */
@@ -76,5 +134,23 @@ export class App extends AppProcess {
   async screenshot(file: string): Promise<void> {
     const picture = (await this.devtools('Page.captureScreenshot')) as { readonly data: string };
     writeFileSync(file, picture.data, 'base64');
+  }
+
+  #look(question: 'placeOf' | 'shows', target: Target): Promise<unknown> {
+    return this.evaluate(`(${pageSight})().${question}(${sourceOf(target)})`);
+  }
+
+  async #until<Found>(
+    target: Target,
+    complaint: string,
+    find: () => Promise<Found | false | undefined>,
+  ): Promise<Found> {
+    const end = performance.now() + SIGHT_LIMIT;
+    do {
+      const found = await find();
+      if (found) return found;
+      await pause(LOOK_AGAIN);
+    } while (performance.now() < end);
+    throw new Error(`${sourceOf(target)} ${complaint}; the window shows:\n${await this.text()}`);
   }
 }

@@ -8,6 +8,7 @@ export function sourceOf(value: unknown): string {
   if (value instanceof Uint8Array) {
     return `Uint8Array.fromBase64('${Buffer.from(value).toString('base64')}')`;
   }
+  if (value instanceof RegExp) return String(value);
   if (Array.isArray(value)) return `[${value.map(sourceOf).join()}]`;
   if (typeof value === 'object' && value !== null) {
     const fields = Object.entries(value);
@@ -51,29 +52,4 @@ export function unpack(packed: Packed): unknown {
     return Object.fromEntries(packed.fields.map(([key, field]) => [key, unpack(field)]));
   }
   return packed.plain;
-}
-
-/** Waits until a click in the middle of the element would reach it; gives that place. */
-export function clickablePlace(selector: string, limit: number): string {
-  return `new Promise((resolve, reject) => {
-    const end = performance.now() + ${limit};
-    let before;
-    const look = () => {
-      const element = document.querySelector(${sourceOf(selector)});
-      element?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
-      const box = element?.getBoundingClientRect();
-      const place = box && [box.x + box.width / 2, box.y + box.height / 2];
-      const still = place && String(place) === before;
-      if (still && !element.disabled && element.contains(document.elementFromPoint(...place))) {
-        resolve(place);
-      } else if (performance.now() > end) {
-        const reason = element ? 'is covered, disabled or moving' : 'is not there';
-        reject(new Error(${sourceOf(selector)} + ' ' + reason));
-      } else {
-        before = String(place);
-        requestAnimationFrame(look);
-      }
-    };
-    look();
-  })`;
 }

@@ -4,7 +4,8 @@ import { bootTranslator, CLIENT_PLATFORM } from '../../src/application/texts/tra
 import { classNames } from '../kit/class-names.ts';
 import { Icon } from '../kit/icon.tsx';
 import { Logo } from '../kit/logo.tsx';
-import './bare-shell.css';
+import './caption-buttons.css';
+import './shell.css';
 import './title-bar.css';
 
 interface BareShellProps {

@@ -1,82 +1,87 @@
-import { useEffect, useState } from 'react';
-import type { Translator } from '../../src/application/texts/translator.ts';
-import type { TarnApi } from '../../src/shared/ports-api.ts';
+import { clampSidebarWidth } from '../../src/application/app/default-settings.ts';
+import { chatTitleText } from '../../src/application/texts/title-texts.ts';
+import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
+import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
+import { useT } from '../app/use-t.ts';
 import { classNames } from '../kit/class-names.ts';
-import { Logo } from '../kit/logo.tsx';
+import { IconButton } from '../kit/icon-button.tsx';
+import { CaptionButtons } from './caption-buttons.tsx';
+import { PlaceBadge } from './place-badge.tsx';
 import './title-bar.css';
 
 interface TitleBarProps {
-  readonly t: Translator;
-  readonly platform: TarnApi['platform'];
-  readonly frame: TarnApi['window'];
+  /** Over the tasks of a user who is signed in. */
+  readonly main: boolean;
+  readonly dark?: boolean;
 }
 
 /** The top strip of the window. Where the system draws no frame, it also holds its buttons. */
-export function TitleBar({ t, platform, frame }: TitleBarProps) {
-  const { maximized, focused } = useWindowState(frame);
-  const isMac = platform === 'darwin';
+export function TitleBar({ main, dark = false }: TitleBarProps) {
+  const { windowControls, clientPlatform } = useCapabilities();
+  const isMac = clientPlatform === 'darwin';
   return (
-    <header className={classNames('titlebar', isMac && 'titlebar-mac', !focused && 'is-blurred')}>
-      <Logo size="sm" />
-      {!isMac && (
-        <div className="caption-buttons">
-          <WindowButton label={t('window.minimize')} path="M0 5h10" press={frame.minimize} />
-          <WindowButton
-            label={t(maximized ? 'window.restore' : 'window.maximize')}
-            path={maximized ? 'M.5 2.5h7v7h-7zM2.5 2.5v-2h7v7h-2' : 'M.5.5h9v9h-9z'}
-            press={frame.toggleMaximize}
-          />
-          <WindowButton
-            label={t('window.close')}
-            path="M0 0l10 10M10 0L0 10"
-            press={frame.close}
-            closes
-          />
-        </div>
+    <header
+      className={classNames(
+        'titlebar',
+        windowControls && isMac && 'titlebar-mac',
+        dark && 'theme-dark',
       )}
+    >
+      {main && <Navigation />}
+      {main && <TaskTitle />}
+      {windowControls && !isMac && <CaptionButtons dark={dark} />}
     </header>
   );
 }
 
-function useWindowState(frame: TarnApi['window']) {
-  const [state, setState] = useState({ maximized: false, focused: true });
-  useEffect(() => {
-    let told = false;
-    const stop = frame.onStateChange(next => {
-      told = true;
-      setState(next);
-    });
-    // An event that came first is newer than the answer. Without an answer the bar stays as it is.
-    frame.getState().then(
-      first => {
-        if (!told) setState(first);
-      },
-      () => {},
-    );
-    return stop;
-  }, [frame]);
-  return state;
-}
-
-interface WindowButtonProps {
-  readonly label: string;
-  readonly path: string;
-  readonly press: () => void;
-  readonly closes?: boolean;
-}
-
-function WindowButton({ label, path, press, closes = false }: WindowButtonProps) {
+function Navigation() {
+  const app = useApp();
+  const t = useT();
+  const { back, forward } = useStore(({ ui }) => ui.navigation);
+  const collapsed = useStore(({ settings }) => settings.sidebarCollapsed);
+  const width = useStore(({ settings }) => clampSidebarWidth(settings.sidebarWidth));
   return (
-    <button
-      type="button"
-      className={classNames('caption-btn', closes && 'caption-close')}
-      aria-label={label}
-      title={label}
-      onClick={() => press()}
-    >
-      <svg width="10" height="10" viewBox="0 0 10 10" aria-hidden="true">
-        <path d={path} fill="none" stroke="currentColor" />
-      </svg>
-    </button>
+    <div className="titlebar-nav" style={{ '--titlebar-sidebar': `${collapsed ? 0 : width}px` }}>
+      <IconButton
+        icon="arrowLeft"
+        size="sm"
+        label={t('nav.back')}
+        title={`${t('nav.back')} (${t('shortcuts.back')})`}
+        disabled={!back}
+        onClick={() => app.navigation.goBack()}
+      />
+      <IconButton
+        icon="arrowRight"
+        size="sm"
+        label={t('nav.forward')}
+        title={`${t('nav.forward')} (${t('shortcuts.forward')})`}
+        disabled={!forward}
+        onClick={() => app.navigation.goForward()}
+      />
+      <IconButton
+        icon="sidebar"
+        size="sm"
+        label={t(collapsed ? 'chats.expand' : 'chats.collapse')}
+        aria-pressed={!collapsed}
+        onClick={() => app.settings.patchSettings({ sidebarCollapsed: !collapsed })}
+      />
+    </div>
+  );
+}
+
+/** Hidden from screen readers: the page has its own heading. */
+function TaskTitle() {
+  const t = useT();
+  const { chat, target, connections } = useActiveTaskPlace();
+  const title = chat && chatTitleText(t, chat);
+  return (
+    <div className="titlebar-center" aria-hidden="true">
+      {title && (
+        <span className="titlebar-title" title={title}>
+          {title}
+        </span>
+      )}
+      <PlaceBadge target={target} connections={connections} fullName />
+    </div>
   );
 }

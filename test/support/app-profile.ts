@@ -1,0 +1,60 @@
+/** All that the real application needs around it for its agents to work, for tests and scripts. */
+import type { AuthState } from '../../src/domain/auth-state.ts';
+import { startPrivateKeyring } from '../../src/shell/system/private-keyring.ts';
+import { type StandInRouterOptions, startStandInRouter } from '../../stand-ins/router/start.ts';
+import { type App, startApp } from './app.ts';
+import type { AppOptions } from './app-process.ts';
+import { disposableFolder } from './disposable-folder.ts';
+
+export type AppProfile = Awaited<ReturnType<typeof createAppProfile>>;
+
+type StartOptions = Omit<AppOptions, 'dataDir'>;
+
+/**
+ * A data folder, a home, a keyring and a stand-in router; without a script its built-in agent
+ * answers. Every start opens the same data. With `await using` all of it ends, applications too.
+ */
+export async function createAppProfile(routerOptions: StandInRouterOptions = {}) {
+  await using preparing = new AsyncDisposableStack();
+  const folder = () => preparing.use(disposableFolder()).path;
+  const [dataDir, home] = [folder(), folder()];
+  const router = preparing.use(await startStandInRouter(routerOptions));
+  const keyring = preparing.adopt(await startPrivateKeyring(folder()), keyring => keyring.stop());
+  const resources = preparing.move();
+  // An engine would take over what the user's own one has kept.
+  const env = { DBUS_SESSION_BUS_ADDRESS: keyring.bus, HOME: home, TARN_VERDAL_ROUTER: router.url };
+
+  /** The application as it is found: at first nobody is signed in. */
+  async function open(options: StartOptions = {}): Promise<App> {
+    return resources.use(await startApp({ ...options, dataDir, env: { ...env, ...options.env } }));
+  }
+
+  /** Does in the browser what the application waits for. */
+  async function allowSignIn(app: App): Promise<void> {
+    let state = await authOf(app);
+    while (state.kind !== 'waiting-browser') state = await authOf(app);
+    await router.authorize(state.url);
+  }
+
+  return {
+    dataDir,
+    home,
+    router,
+    env,
+    open,
+    allowSignIn,
+    /** The application, signed in. */
+    async start(options: StartOptions = {}): Promise<App> {
+      const app = await open(options);
+      if ((await authOf(app)).kind !== 'signed-in') {
+        await Promise.all([app.call('auth.signIn', router.url), allowSignIn(app)]);
+      }
+      return app;
+    },
+    [Symbol.asyncDispose]: () => resources.disposeAsync(),
+  };
+}
+
+async function authOf(app: App): Promise<AuthState> {
+  return (await app.call('auth.state')) as AuthState;
+}

@@ -1,0 +1,13 @@
+import { memo } from 'react';
+import { useT } from '../app/use-t.ts';
+import './main-layout.css';
+
+/** What a user who is signed in sees: the list of chats, and beside it the task. */
+export const MainLayout = memo(function MainLayout() {
+  const t = useT();
+  return (
+    <div className="main">
+      <section className="center" aria-label={t('shell.taskRegion')} />
+    </div>
+  );
+});

@@ -1,0 +1,88 @@
+/** Marks that tell where a task or a project runs, and whether that place can be reached. */
+import {
+  serverDisplayName,
+  serverHostLabel,
+  serverKind,
+} from '../../src/application/rules/server-names.ts';
+import type { Translator } from '../../src/application/texts/translator.ts';
+import type { RemoteConnectionInfo } from '../../src/domain/remote-connections.ts';
+import type { ExecutionTarget } from '../../src/domain/task-settings.ts';
+import { useT } from '../app/use-t.ts';
+import { classNames } from '../kit/class-names.ts';
+import { Icon } from '../kit/icon.tsx';
+import type { IconName } from '../kit/icon-paths.ts';
+import './place-badge.css';
+
+interface PlaceBadgeProps {
+  readonly target?: ExecutionTarget | undefined;
+  /** The server on which a project lives. */
+  readonly home?: { readonly connectionId: string } | undefined;
+  readonly connections: readonly RemoteConnectionInfo[];
+  /** The icon alone. */
+  readonly compact?: boolean;
+  /** Without it this computer goes without saying. */
+  readonly showLocal?: boolean;
+  /** A server by its address in place of its name. */
+  readonly fullName?: boolean;
+}
+
+export function PlaceBadge({
+  target,
+  home,
+  connections,
+  compact = false,
+  showLocal = false,
+  fullName = false,
+}: PlaceBadgeProps) {
+  const t = useT();
+  const remote = target?.kind === 'remote' ? target : home;
+  if (!remote) {
+    return showLocal && <Place icon="monitor" label={t('project.home.local')} compact={compact} />;
+  }
+  const connection = connections.find(({ id }) => id === remote.connectionId);
+  const offline = connection?.status !== 'connected';
+  const name = serverLabel(t, connection, fullName);
+  const state = t(
+    connection?.status === 'connecting' ? 'remote.status.connecting' : 'project.home.offline',
+  );
+  return (
+    <Place
+      icon={connection ? serverKind(connection) : 'server'}
+      label={offline ? `${name} · ${state}` : name}
+      compact={compact}
+      offline={offline}
+    />
+  );
+}
+
+function serverLabel(
+  t: Translator,
+  connection: RemoteConnectionInfo | undefined,
+  fullName: boolean,
+): string {
+  if (!connection) return t('project.home.serverUnavailable');
+  if (!fullName) return t('project.home.onServer', { name: serverDisplayName(t, connection) });
+  if (serverKind(connection) === 'cloud') return t('remote.cloud.badge');
+  return t('remote.serverNamed', { address: serverHostLabel(connection) });
+}
+
+interface PlaceProps {
+  readonly icon: IconName;
+  readonly label: string;
+  readonly compact: boolean;
+  readonly offline?: boolean;
+}
+
+function Place({ icon, label, compact, offline = false }: PlaceProps) {
+  const className = classNames('place-badge', offline && 'is-offline');
+  return compact ? (
+    <span className={className} title={label} role="img" aria-label={label}>
+      <Icon name={icon} size={12} />
+    </span>
+  ) : (
+    <span className={className} title={label}>
+      <Icon name={icon} size={14} />
+      {label}
+    </span>
+  );
+}

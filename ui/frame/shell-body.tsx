@@ -1,0 +1,26 @@
+import { useRef } from 'react';
+import { useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { SignInPage } from '../sign-in/sign-in-page.tsx';
+import { MainLayout } from './main-layout.tsx';
+import { TitleBar } from './title-bar.tsx';
+import { ToastHost } from './toast-host.tsx';
+import './shell.css';
+
+/** The title bar, and under it the user's tasks or the way to them. */
+export function ShellBody() {
+  const t = useT();
+  const signedIn = useStore(({ auth }) => auth.kind === 'signed-in');
+  const body = useRef<HTMLElement>(null);
+  return (
+    <ToastHost>
+      <button type="button" className="shell-skip" onClick={() => body.current?.focus()}>
+        {t('shell.skipToContent')}
+      </button>
+      <TitleBar main={signedIn} dark={!signedIn} />
+      <main ref={body} id="main" className="shell-body" tabIndex={-1}>
+        {signedIn ? <MainLayout /> : <SignInPage />}
+      </main>
+    </ToastHost>
+  );
+}

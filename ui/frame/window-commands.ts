@@ -1,0 +1,46 @@
+/** What the application's menu and the keys of the whole window do, wherever the focus is. */
+import { useEffect } from 'react';
+import type { AppCore } from '../../src/application/app/app-core.ts';
+import { useApp } from '../app/app-context.tsx';
+
+interface Shortcut {
+  /** With Ctrl or Cmd held. */
+  readonly matches: (event: KeyboardEvent) => boolean;
+  readonly run: (app: AppCore) => unknown;
+}
+
+const SHORTCUTS: readonly Shortcut[] = [
+  // By their place on the keyboard: other layouts have letters there.
+  { matches: ({ code }) => code === 'BracketLeft', run: app => app.navigation.goBack() },
+  { matches: ({ code }) => code === 'BracketRight', run: app => app.navigation.goForward() },
+];
+
+export function WindowCommands({ enabled }: { readonly enabled: boolean }): null {
+  const app = useApp();
+  useGlobalShortcuts(enabled);
+  useEffect(
+    () =>
+      app.window.onCommand(command => {
+        if (!enabled) return;
+        if (command === 'new-project') app.patchUi({ projectEditorOpen: true });
+      }),
+    [app, enabled],
+  );
+  return null;
+}
+
+export function useGlobalShortcuts(enabled: boolean): void {
+  const app = useApp();
+  useEffect(() => {
+    if (!enabled) return;
+    const press = (event: KeyboardEvent) => {
+      if (!event.ctrlKey && !event.metaKey) return;
+      const shortcut = SHORTCUTS.find(({ matches }) => matches(event));
+      if (!shortcut) return;
+      event.preventDefault();
+      shortcut.run(app);
+    };
+    addEventListener('keydown', press);
+    return () => removeEventListener('keydown', press);
+  }, [app, enabled]);
+}

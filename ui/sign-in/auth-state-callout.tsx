@@ -1,0 +1,85 @@
+/** The part of the sign-in that changes: why it is needed, the way to it, and the wait for it. */
+import { useApp, useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { Button } from '../kit/button.tsx';
+import { Callout } from '../kit/callout.tsx';
+import { Spinner } from '../kit/spinner.tsx';
+import './auth-state-callout.css';
+
+export function AuthStateCallout() {
+  const app = useApp();
+  const t = useT();
+  const auth = useStore(state => state.auth);
+  const offline = useStore(({ router }) => router.kind === 'offline');
+  const expired = auth.kind === 'expired';
+  const revoked = expired && auth.reason === 'revoked';
+  return (
+    <div className="auth-state">
+      {expired && (
+        <Callout tone="warn" title={t(revoked ? 'auth.revoked' : 'auth.expired')}>
+          {t(revoked ? 'auth.revokedHint' : 'auth.expiredHint')}
+        </Callout>
+      )}
+      {offline && (
+        <Callout
+          tone="err"
+          title={t('auth.offline')}
+          actions={
+            <Button size="sm" icon="refresh" onClick={() => app.auth.refreshBalance()}>
+              {t('auth.offlineRetry')}
+            </Button>
+          }
+        >
+          {t('auth.offlineHint', { url: auth.routerUrl })}
+        </Callout>
+      )}
+      {auth.kind === 'waiting-browser' ? (
+        <WaitingForBrowser url={auth.url} />
+      ) : (
+        <>
+          <Button
+            variant="primary"
+            size="lg"
+            icon="externalLink"
+            wide
+            autoFocus
+            disabled={offline}
+            onClick={() => app.auth.signIn(auth.routerUrl)}
+          >
+            {t(expired ? 'auth.signInAgain' : 'auth.signIn')}
+          </Button>
+          <Button
+            variant="text"
+            iconRight="externalLink"
+            className="auth-state-register"
+            onClick={() => app.auth.openRegistration()}
+          >
+            {t('auth.createAccount')}
+          </Button>
+        </>
+      )}
+    </div>
+  );
+}
+
+function WaitingForBrowser({ url }: { readonly url: string }) {
+  const app = useApp();
+  const t = useT();
+  return (
+    <div className="auth-waiting" data-auth-url={url}>
+      <p role="status">
+        <Spinner />
+        {t('auth.waiting')}
+      </p>
+      <p>{t('auth.waitingHint')}</p>
+      <div className="auth-waiting-actions">
+        <Button icon="externalLink" autoFocus onClick={() => app.auth.reopenBrowser()}>
+          {t('auth.reopen')}
+        </Button>
+        <Button variant="ghost" onClick={() => app.auth.cancelSignIn()}>
+          {t('common.cancel')}
+        </Button>
+      </div>
+    </div>
+  );
+}
