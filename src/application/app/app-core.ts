@@ -11,6 +11,7 @@ import type { AppPorts } from '../ports/app-ports.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
 import { openExternalUrl } from '../ports/external-links.ts';
 import { createWindowApi } from '../ports/window-api.ts';
+import { ProjectsController } from '../projects/projects-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import { ChatSettingsController } from '../task/chat-settings-controller.ts';
 import { DraftPlacement } from '../task/draft-placement.ts';
@@ -47,6 +48,7 @@ export class AppCore {
   readonly fileActions: FileActions;
   readonly auth: AuthController;
   readonly settings: SettingsController;
+  readonly projects: ProjectsController;
   readonly chatQueue: QueueController;
   readonly chatSettings: ChatSettingsController;
   readonly draft: DraftPlacement;
@@ -69,6 +71,7 @@ export class AppCore {
     this.fileActions = new FileActions(deps);
     this.auth = new AuthController(deps, options.webSession);
     this.settings = new SettingsController(deps);
+    this.projects = new ProjectsController(deps);
     this.chatQueue = new QueueController(deps);
     this.draft = new DraftPlacement(deps);
     this.taskSetup = new TaskSetup(deps);

@@ -39,7 +39,7 @@ export const DEFAULT_SETTINGS = Object.freeze<WindowSettings>({
   fileListWidth: 280,
 });
 
-const SIDEBAR_WIDTH = { min: 220, max: 420 } as const;
+export const SIDEBAR_WIDTH = { min: 220, max: 420 } as const;
 
 /** Any stored value may stand there; what is no width gives the usual one. */
 export function clampSidebarWidth(width: unknown): number {

@@ -42,6 +42,9 @@ export interface UiState {
   /** Whether there are places to go back and forward to. */
   readonly navigation: { readonly back: boolean; readonly forward: boolean };
   readonly projectEditorOpen: boolean;
+  /** The groups of the sidebar that are folded. */
+  readonly projectsCollapsed: boolean;
+  readonly recentCollapsed: boolean;
   /** Asks the composer to open a popover; it takes the request away when it has. */
   readonly composerPopover: ComposerPopover | null;
   readonly dismissedBanners: readonly string[];
@@ -57,6 +60,8 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   chatSearch: '',
   navigation: { back: false, forward: false },
   projectEditorOpen: false,
+  projectsCollapsed: false,
+  recentCollapsed: false,
   composerPopover: null,
   dismissedBanners: [],
   toast: null,

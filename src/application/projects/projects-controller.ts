@@ -1,0 +1,137 @@
+/** Creates, changes and removes projects, and moves chats between them. All of it lives in the settings. */
+import { decisionScope, projectDecisionScopes } from '../../domain/decision-scopes.ts';
+import { VerdalError } from '../../domain/port-errors.ts';
+import {
+  chatProjectPath,
+  detachProjectChats,
+  moveChatProject,
+  projectDisplayName,
+  projectKey,
+} from '../../domain/projects.ts';
+import {
+  PROJECT_FOLDERS_MAX,
+  PROJECT_NAME_MAX,
+  STORED_PROJECTS_MAX,
+  type StoredProject,
+} from '../../domain/settings-document.ts';
+import type { TaskFolder } from '../../domain/task-settings.ts';
+import type { AppState } from '../app/app-state.ts';
+import type { ControllerDeps } from '../app/controller-deps.ts';
+import type { WindowSettings } from '../app/default-settings.ts';
+import { deriveProjects, folderName } from './derive-projects.ts';
+import { withoutProject } from './task-settings-for-project.ts';
+
+export type ProjectsDeps = Pick<ControllerDeps, 'store' | 'patchSettings'>;
+
+export type ProjectChanges = Partial<Pick<StoredProject, 'name' | 'folders' | 'mode'>>;
+
+/** What is refused is thrown to the dialog that asked, and changes nothing. */
+export class ProjectsController {
+  readonly #core: ProjectsDeps;
+
+  constructor(core: ProjectsDeps) {
+    this.#core = core;
+  }
+
+  /** Answers the new project's id. Without a name it is called after its first folder. */
+  createProject(name: string, folders: readonly TaskFolder[]): string {
+    if (folders.length > PROJECT_FOLDERS_MAX) throw new VerdalError('invalid-project');
+    const distinct = [...new Map(folders.map(folder => [folder.path, folder])).values()];
+    const id = `project_${crypto.randomUUID().replaceAll('-', '')}`;
+    const now = Date.now();
+    this.#add({
+      id,
+      path: distinct[0]?.path ?? '',
+      folders: distinct,
+      name: validName(projectDisplayName(name, distinct)),
+      mode: distinct[0]?.mode ?? 'rw',
+      createdAt: now,
+      updatedAt: now,
+    });
+    return id;
+  }
+
+  renameProject(key: string, text: string): void {
+    const name = validName(text);
+    const { chats, settings } = this.#core.store.get();
+    const entries = deriveProjects(chats, settings.projects, settings.chatProjects);
+    const entry = entries.find(({ path }) => path === key);
+    if (!entry) throw new VerdalError('unknown-project');
+    this.saveProject(key, { name, mode: entry.mode });
+  }
+
+  /** A folder that was only derived from its chats is stored from now on. */
+  saveProject(key: string, { name, folders, mode }: ProjectChanges): void {
+    const { projects } = this.#core.store.get().settings;
+    const old = projects.find(project => projectKey(project) === key);
+    const now = Date.now();
+    const namedPath = folders ? (folders[0]?.path ?? '') : (old?.path ?? '');
+    const saved: StoredProject = {
+      ...old,
+      ...(folders && { folders }),
+      path: old?.id ? namedPath : key,
+      name: name ?? old?.name ?? folderName(key),
+      mode: mode ?? folders?.[0]?.mode ?? old?.mode ?? 'rw',
+      createdAt: old?.createdAt ?? now,
+      updatedAt: now,
+    };
+    if (!old) this.#add(saved);
+    else this.#core.patchSettings({ projects: projects.map(own => (own === old ? saved : own)) });
+  }
+
+  /** Its chats and its folders stay. */
+  removeProject(key: string): void {
+    this.#core.store.patch(state => {
+      const { settings, draftSettings: draft } = state;
+      const isDrafted = (draft.projectId ?? draft.projectPath) === key;
+      return {
+        settings: settingsWithoutProject(state, key),
+        // Its first message would bring the project back, with its key for a name.
+        draftSettings: isDrafted ? withoutProject(draft, settings.projects) : draft,
+      };
+    });
+  }
+
+  /** Null takes the chat out of its project. */
+  moveChatToProject(chatId: string, key: string | null): void {
+    const state = this.#core.store.get();
+    const { chatProjects } = state.settings;
+    this.#core.patchSettings({
+      chatProjects: moveChatProject(knownChats(state), chatId, key, chatProjects),
+    });
+  }
+
+  #add(project: StoredProject): void {
+    const { projects } = this.#core.store.get().settings;
+    if (projects.length >= STORED_PROJECTS_MAX) throw new VerdalError('project-limit');
+    this.#core.patchSettings({ projects: [...projects, project] });
+  }
+}
+
+function validName(text: string): string {
+  const name = text.trim();
+  if (name === '' || name.length > PROJECT_NAME_MAX) throw new VerdalError('invalid-project');
+  return name;
+}
+
+function knownChats({ chats, chatsRead }: AppState) {
+  return chatsRead ? chats : null;
+}
+
+function settingsWithoutProject(state: AppState, key: string): WindowSettings {
+  const { chats, settings } = state;
+  const removed = settings.projects.find(project => projectKey(project) === key);
+  const projects = settings.projects.filter(project => project !== removed);
+  const chatProjects = detachProjectChats(knownChats(state), key, settings.chatProjects);
+  const forgotten = projectDecisionScopes(removed, key);
+  const inUse = new Set([
+    ...projects.flatMap(project => [...projectDecisionScopes(project, projectKey(project))]),
+    ...chats
+      .filter(chat => chatProjectPath(chat, chatProjects) !== null)
+      .map(chat => decisionScope(chat.folder, chat.settings.executionTarget)),
+  ]);
+  const rules = Object.entries(settings.decisionAgents).filter(
+    ([scope]) => !forgotten.has(scope) || inUse.has(scope),
+  );
+  return { ...settings, projects, chatProjects, decisionAgents: Object.fromEntries(rules) };
+}
