@@ -1,0 +1,30 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { classNames } from '../../kit/class-names.ts';
+import { Icon } from '../../kit/icon.tsx';
+import type { IconName } from '../../kit/icon-paths.ts';
+import './part-card.css';
+
+interface PartCardProps extends ComponentProps<'section'> {
+  readonly icon: IconName;
+  readonly heading: ReactNode;
+  /** At the far end of the heading. */
+  readonly note?: string;
+}
+
+/** The frame that the agent's plans, widgets and proposals share. */
+export function PartCard({ icon, heading, note, className, children, ...rest }: PartCardProps) {
+  return (
+    <section {...rest} className={classNames('part-card', className)}>
+      <div className="part-card-head">
+        <Icon name={icon} className="part-card-icon" />
+        <span className="part-card-heading">{heading}</span>
+        {note && <span className="part-card-note">{note}</span>}
+      </div>
+      {children}
+    </section>
+  );
+}
+
+export function PartActions({ children }: { readonly children: ReactNode }) {
+  return <div className="part-card-actions">{children}</div>;
+}

@@ -1,0 +1,77 @@
+/** A file that the agent made, changed or handed over. */
+import { formatBytes } from '../../../src/application/texts/formats.ts';
+import { uiLanguage } from '../../../src/application/texts/language-forms.ts';
+import { lastSegment } from '../../../src/domain/file-names.ts';
+import type { FilePart } from '../../../src/domain/message-parts.ts';
+import { previewKind } from '../../../src/domain/preview-kind.ts';
+import { useStore } from '../../app/app-context.tsx';
+import { useT } from '../../app/use-t.ts';
+import { FileIcon } from '../../files/file-icon.tsx';
+import { classNames } from '../../kit/class-names.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { ResultFileActions } from './result-file-actions.tsx';
+import { useShownPath } from './use-shown-path.ts';
+import './result-file-card.css';
+
+interface ResultFileCardProps {
+  readonly part: FilePart;
+  /** One line. */
+  readonly compact?: boolean | undefined;
+  /** Only the buttons, for a line that names the file already. */
+  readonly actionsOnly?: boolean | undefined;
+}
+
+export function ResultFileCard({ part, compact = false, actionsOnly }: ResultFileCardProps) {
+  const { path, caption } = part;
+  const name = lastSegment(path);
+  const shownPath = useShownPath(path);
+  if (actionsOnly) {
+    return (
+      <span className="result-file-actions" title={shownPath}>
+        <ResultFileActions path={path} worded={false} />
+      </span>
+    );
+  }
+  const size = compact ? 16 : 20;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: no form, and a long chat would drown in landmarks
+    <div
+      role="group"
+      aria-label={name}
+      className={classNames('result-file', compact && 'is-compact', part.sent && 'is-sent')}
+      title={compact ? shownPath : undefined}
+    >
+      <span className="result-file-tile">
+        {previewKind(name) === 'html' ? (
+          <Icon name="globe" size={size} />
+        ) : (
+          <FileIcon name={name} size={size} />
+        )}
+      </span>
+      <div className="result-file-words">
+        <span className="result-file-name">{name}</span>
+        {caption && <span className="result-file-caption">{caption}</span>}
+        <FileFacts part={part} place={compact || shownPath === name ? '' : shownPath} />
+      </div>
+      <span className="result-file-actions">
+        <ResultFileActions path={path} worded={!compact} />
+      </span>
+    </div>
+  );
+}
+
+function FileFacts({ part, place }: { readonly part: FilePart; readonly place: string }) {
+  const t = useT();
+  const language = useStore(state => uiLanguage(state.settings.language));
+  return (
+    <span className="result-file-facts">
+      <span>{t(`chat.file.${part.sent ? 'sent' : part.change}`)}</span>
+      {part.size > 0 && <span>{formatBytes(part.size, language)}</span>}
+      {place && (
+        <span className="result-file-place" title={part.path}>
+          {place}
+        </span>
+      )}
+    </span>
+  );
+}
