@@ -123,6 +123,7 @@ const ICONS = {
   arrowDown: 'arrow-down',
   messageSquare: 'message-square',
   dotsVertical: 'ellipsis-vertical',
+  grip: 'grip-vertical',
 } as const;
 
 type Shape = readonly [tag: string, attributes: Readonly<Record<string, string>>];
