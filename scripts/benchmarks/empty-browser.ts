@@ -19,7 +19,7 @@ export async function startEmptyBrowser(folder: string): Promise<EmptyBrowser> {
     {
       os: 'linux',
       folder,
-      domain: 'empty.localhost',
+      domains: ['empty.localhost'],
       port: 9,
       unseen: false,
       locale: 'en-US',

@@ -138,9 +138,10 @@ interface Contract {
     /** Where the copy was saved; null when the user chose no place. */
     saveCopy(path: string): string | null;
     saveText(name: string, text: string): string | null;
-    previewUrl(path: string): unknown;
+    /** The address at which a frame shows a web page, with the files beside it. */
+    previewUrl(path: string): string;
     documentPreview(path: string): unknown;
-    widgetUrl(html: string): unknown;
+    widgetUrl(html: string): string;
   };
   readonly folders: {
     list(): readonly string[];

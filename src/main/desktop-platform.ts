@@ -14,6 +14,7 @@ import { notAvailable } from './not-available.ts';
 import { ProfileReplies, type SignInCall } from './profile-replies.ts';
 import { FILE_SCHEME } from './services/files/file-addresses.ts';
 import { log } from './services/log.ts';
+import { PREVIEW_SCHEME } from './services/previews/previews.ts';
 import { activateProfile, activeProfileDir } from './services/profiles.ts';
 import type { AppWindows } from './windows.ts';
 
@@ -43,6 +44,7 @@ export async function createMainApp(options: DesktopOptions): Promise<Core> {
   );
 
   options.shell.handleScheme(FILE_SCHEME, request => core.fileProtocolHandler(request));
+  options.shell.handleScheme(PREVIEW_SCHEME, request => core.previewProtocolHandler(request));
   core.onPreferences(() => broadcastSettings(core, windows));
   channels.on(IPC.profileReplyReceived, (sender, id) => {
     const window = windows.senderOf(sender);
@@ -151,6 +153,7 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
       ),
     trashItem: path => shell.trashItem(path),
     thumbnail: (file, height) => shell.thumbnail(file, height),
+    frameAddress: url => shell.frameAddress(url),
     emit: event => windows.broadcast(IPC.portEvent, event),
     focused: () => windows.all.some(window => window.state.focused),
     showWindow: () => windows.main?.show(),

@@ -42,6 +42,11 @@ export interface DesktopShell {
 
   /** Answers a scheme of the application's own (`name:`) wherever a page of a window asks for it. */
   handleScheme(name: string, handler: RequestHandler): void;
+  /**
+   * What a frame must be given to show an address of such a scheme. Each host, a name without dots,
+   * is an origin of its own there: its pages can ask for every address of that host, and no other.
+   */
+  frameAddress(url: string): string;
 
   /** Works before any window and without `start`; settles when the user has closed the box. */
   showErrorBox(title: string, text: string): Promise<void>;

@@ -70,7 +70,7 @@ async function clickOn(address: string, selector: string): Promise<void> {
   const launch = {
     os: 'linux',
     folder: temporaryFolder(),
-    domain: 'unused.invalid',
+    domains: ['unused.invalid'],
     port: 1,
     unseen: true,
     locale: 'en',

@@ -14,6 +14,7 @@ import { FileAccess } from '../services/files/file-access.ts';
 import { makeFileProtocolHandler } from '../services/files/file-addresses.ts';
 import { FolderGrants } from '../services/files/folder-grants.ts';
 import { log, logFlushed, setLogFile } from '../services/log.ts';
+import { Previews } from '../services/previews/previews.ts';
 import { inferLegacyOwner } from '../services/profiles.ts';
 import { readProfileSetting } from '../services/store/profile-settings.ts';
 import { Store } from '../services/store/store.ts';
@@ -76,6 +77,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       grants: () => grants.places(),
       workRoot: join(userData, 'work'),
     });
+    const previews = new Previews(access);
     const attachmentRegistry = new AttachmentRegistry(
       join(userData, 'attachments'),
       async path => platform.thumbnail?.(path, THUMBNAIL_PX),
@@ -172,6 +174,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
       grants,
       attachmentRegistry,
       access,
+      previews,
       gates,
       userData,
       caller,
@@ -190,7 +193,8 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
           if (closing) throw new Error('application-closing');
           return adoptDeviceCredential(account, settings, credential);
         }),
-      fileProtocolHandler: makeFileProtocolHandler(access),
+      fileProtocolHandler: makeFileProtocolHandler(access, file => previews.open(file)),
+      previewProtocolHandler: request => previews.handle(request),
       preferences: settings.preferences,
       onPreferences: settings.onPreferences,
       onFocus: accountEvents.onFocus,

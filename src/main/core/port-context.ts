@@ -1,6 +1,7 @@
 import type { AttachmentRegistry } from '../services/attachments/attachment-registry.ts';
 import type { FileAccess } from '../services/files/file-access.ts';
 import type { FolderGrants } from '../services/files/folder-grants.ts';
+import type { Previews } from '../services/previews/previews.ts';
 import type { Store } from '../services/store/store.ts';
 import type { Account, AccountData } from './account/account.ts';
 import type { LocalAgent } from './agent/local-agent.ts';
@@ -25,6 +26,7 @@ export interface PortContext extends AccountData, Sandbox {
   readonly grants: FolderGrants;
   readonly attachmentRegistry: AttachmentRegistry;
   readonly access: FileAccess;
+  readonly previews: Previews;
   readonly gates: Gates;
   /** The folder of the opened profile. */
   readonly userData: string;

@@ -52,6 +52,8 @@ export interface ShellPlatform {
   trashItem?(path: string): Promise<void>;
   /** A small picture of an image file as a data address; null when the file is no image. */
   thumbnail?(file: string, height: number): Promise<string | null>;
+  /** Where a frame finds a page of one of our schemes. Absent where it takes the address as it is. */
+  frameAddress?(url: string): string;
   /** Told of every file that was saved where `saveDialog` said. */
   saved?(path: string): Promise<void>;
   /** Sends an event to every window. */

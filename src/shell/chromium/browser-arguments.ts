@@ -4,8 +4,8 @@ export interface BrowserLaunch {
   readonly os: OsFamily;
   /** The browser's own folder. */
   readonly folder: string;
-  /** Hosts below this domain lead to `port` on this computer. */
-  readonly domain: string;
+  /** Hosts below these domains lead to `port` on this computer. */
+  readonly domains: readonly string[];
   readonly port: number;
   readonly unseen: boolean;
   /** What pages hear of the user's language. The browser itself may not speak it. */
@@ -53,8 +53,9 @@ const UNSEEN = [
 ];
 
 export function browserArguments(launch: BrowserLaunch, firstPage: string): readonly string[] {
-  const { domain, port } = launch;
-  const toUs = [domain, `*.${domain}`].map(host => `MAP ${host}:80 127.0.0.1:${port}`);
+  const { domains, port } = launch;
+  const hosts = domains.flatMap(domain => [domain, `*.${domain}`]);
+  const toUs = hosts.map(host => `MAP ${host}:80 127.0.0.1:${port}`);
   return [
     '--remote-debugging-pipe',
     `--host-resolver-rules=${toUs.join()}`,

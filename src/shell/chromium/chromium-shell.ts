@@ -55,7 +55,8 @@ export class ChromiumShell implements DesktopShell {
   readonly packaged: boolean;
   readonly channels = new Channels();
   readonly #options: ChromiumShellOptions;
-  readonly #schemes = new OwnSchemes();
+  readonly #addresses: PageAddresses;
+  readonly #schemes: OwnSchemes;
   readonly #dialogs: Dialogs;
   #dataFolder: string;
   #unseen = false;
@@ -67,6 +68,8 @@ export class ChromiumShell implements DesktopShell {
   constructor(options: ChromiumShellOptions) {
     this.#options = options;
     this.packaged = options.packaged;
+    this.#addresses = new PageAddresses(options.applicationName);
+    this.#schemes = new OwnSchemes(this.#addresses);
     this.#dialogs = new Dialogs({
       os: this.os,
       title: options.applicationName,
@@ -149,6 +152,10 @@ export class ChromiumShell implements DesktopShell {
     this.#engine?.followSchemes().catch(() => {});
   }
 
+  frameAddress(url: string): string {
+    return this.#addresses.toFrame(url);
+  }
+
   async showErrorBox(title: string, text: string): Promise<void> {
     await showErrorBox(this.os, title, text);
   }
@@ -209,7 +216,7 @@ export class ChromiumShell implements DesktopShell {
   async #startEngine(start: StartOptions): Promise<void> {
     const { applicationName, browserProgram: setting, windowScripts: scripts } = this.#options;
     const { os, channels } = this;
-    const addresses = new PageAddresses(applicationName);
+    const addresses = this.#addresses;
     const launcher = new BrowserLauncher({
       os,
       program: () => findBrowserProgram({ os, env: process.env, setting }),

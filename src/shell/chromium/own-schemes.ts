@@ -7,12 +7,18 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import type { RequestHandler } from '../shell.ts';
+import type { PageAddresses } from './addresses.ts';
 import { Secret } from './secret.ts';
 
 export class OwnSchemes {
+  readonly #addresses: PageAddresses;
   readonly #handlers = new Map<string, RequestHandler>();
   /** Part of every address that we serve, so that nobody can make one up. */
   readonly #secret = new Secret();
+
+  constructor(addresses: PageAddresses) {
+    this.#addresses = addresses;
+  }
 
   get names(): readonly string[] {
     return [...this.#handlers.keys()];
@@ -23,19 +29,19 @@ export class OwnSchemes {
   }
 
   /** Where we serve an address of our own; nothing for all others. */
-  servedAt(url: string, domain: string): string | undefined {
+  servedAt(url: string): string | undefined {
     const name = url.slice(0, url.indexOf(':'));
     if (!this.#handlers.has(name)) return undefined;
-    return `${originOf(name, domain)}/${this.#secret.word}/${encodeURIComponent(url)}`;
+    return `${this.#originOf(name)}/${this.#secret.word}/${encodeURIComponent(url)}`;
   }
 
-  /** A policy that allows a scheme has to allow the place where we serve it as well. */
-  allowedBy(policy: string, domain: string): string {
+  /** A policy that allows a scheme has to allow the places where we serve it as well. */
+  allowedBy(policy: string): string {
     return this.names.reduce(
       (allowed, name) =>
         allowed.replace(
           new RegExp(`(?<=\\s)${name}:(?=[\\s;]|$)`, 'g'),
-          `$& ${originOf(name, domain)}`,
+          `$& ${this.#originOf(name)} ${this.#addresses.frameOrigins(name)}`,
         ),
       policy,
     );
@@ -43,9 +49,8 @@ export class OwnSchemes {
 
   /** False when the request is none of ours. */
   async serve(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
-    const [, secret, encoded = ''] = (request.url ?? '').split('/');
-    if (!this.#secret.is(secret)) return false;
-    const url = decodeURIComponent(encoded);
+    const url = this.#askedBy(request);
+    if (url === undefined) return false;
     const handler = this.#handlers.get(url.slice(0, url.indexOf(':')));
     const { method = 'GET', headers } = request;
     const answer = await handler?.(
@@ -56,8 +61,14 @@ export class OwnSchemes {
     await pipeline(body ? Readable.fromWeb(body) : Readable.from([]), response);
     return true;
   }
-}
 
-function originOf(name: string, domain: string): string {
-  return `http://${name}.${domain}`;
+  #askedBy({ url: path = '', headers }: IncomingMessage): string | undefined {
+    const [, secret, encoded = ''] = path.split('/');
+    if (this.#secret.is(secret)) return decodeURIComponent(encoded);
+    return this.#addresses.fromFrame(headers.host ?? '', path);
+  }
+
+  #originOf(name: string): string {
+    return `http://${name}.${this.#addresses.domain}`;
+  }
 }

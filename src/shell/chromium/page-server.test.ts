@@ -13,7 +13,7 @@ import { PageServer } from './page-server.ts';
 const HOST = 'server-test.localhost';
 const loopback = new LoopbackPort();
 const addresses = new PageAddresses('Server Test');
-const server = new PageServer(addresses, new OwnSchemes(), () => []);
+const server = new PageServer(addresses, new OwnSchemes(addresses), () => []);
 let folder: string;
 let port: number;
 let cookie: string;

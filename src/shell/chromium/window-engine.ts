@@ -162,7 +162,7 @@ export class WindowEngine {
     const guard = new RequestGuard(browser.protocol, {
       mayOpen: (frame, address) => this.#mayOpen(browser, frame, address),
       headersOf: url => (addresses.isOurs(url) ? [] : this.#headersOf(url)),
-      servedAt: url => schemes.servedAt(url, addresses.domain),
+      servedAt: url => schemes.servedAt(url),
     });
     const guarded = Promise.all([
       guard.watch(schemes.names),
@@ -199,10 +199,7 @@ export class WindowEngine {
   #headersOf(address: string): [string, string][] {
     const { addresses, schemes, start } = this.#options;
     const headers = start.pageHeaders(addresses.toCaller(address));
-    return Object.entries(headers).map(([name, value]) => [
-      name,
-      schemes.allowedBy(value, addresses.domain),
-    ]);
+    return Object.entries(headers).map(([name, value]) => [name, schemes.allowedBy(value)]);
   }
 }
 

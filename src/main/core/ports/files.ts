@@ -28,11 +28,11 @@ import { byPath, chatRoutes } from './file-routes.ts';
 
 type FileServices = Pick<
   PortContext,
-  'platform' | 'store' | 'settings' | 'access' | 'gates' | 'attachmentRegistry'
+  'platform' | 'store' | 'settings' | 'access' | 'previews' | 'gates' | 'attachmentRegistry'
 >;
 
 export function filesMethods(services: FileServices): PortHandlers<'files'> {
-  const { platform, settings, access, gates, attachmentRegistry } = services;
+  const { platform, settings, access, previews, gates, attachmentRegistry } = services;
   const byChat = chatRoutes(services);
   const saveTarget = saveTargetOf(platform);
 
@@ -134,16 +134,21 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
       return target;
     },
 
-    'files.previewUrl': byPath(toCome('Showing web pages'), serverFilesToCome),
+    'files.previewUrl': byPath(
+      async path => framed(await previews.open(hostPath(path))),
+      serverFilesToCome,
+    ),
     'files.documentPreview': byPath(toCome('Showing documents'), serverFilesToCome),
-    async 'files.widgetUrl'() {
-      throw notAvailable('Showing widgets');
-    },
+    'files.widgetUrl': async html => framed(previews.openWidget(html)),
   };
 
   /** Where a file of this computer really lies; refused outside the folders open to the user. */
   function resolve(path: string): Promise<string> {
     return access.resolve(hostPath(path));
+  }
+
+  function framed(url: string): string {
+    return platform.frameAddress?.(url) ?? url;
   }
 
   async function opened(path: string): Promise<boolean> {

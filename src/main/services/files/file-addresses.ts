@@ -1,7 +1,7 @@
 /** Addresses through which a page shows images and documents of this computer. */
 import { extname } from 'node:path';
 import type { FileAccess } from './file-access.ts';
-import { streamChecked } from './guarded-open.ts';
+import { forbidden, streamChecked } from './guarded-open.ts';
 
 export const FILE_SCHEME = 'tarn-file';
 
@@ -53,8 +53,4 @@ export function pathFromFileUrl(address: string): string | null {
 
 export function servedType(file: string): string | null {
   return SERVED_TYPES[extname(file).toLowerCase()] ?? null;
-}
-
-function forbidden(): Response {
-  return new Response('forbidden', { status: 403 });
 }

@@ -154,10 +154,14 @@ export async function streamChecked(
   roots: readonly string[] = [canonicalPath(dirname(file))],
 ): Promise<Response> {
   const { opened } = await openInside(file, roots).catch(() => refusal('unopened'));
-  if (!opened) return new Response('forbidden', { status: 403 });
+  if (!opened) return forbidden();
   return new Response(webBody(opened.handle.createReadStream({ start: 0 })), {
     headers: { 'Content-Type': type, ...headers },
   });
+}
+
+export function forbidden(): Response {
+  return new Response('forbidden', { status: 403 });
 }
 
 function refusal(refused: OpenRefusal): GuardedOpen {

@@ -1,0 +1,67 @@
+/** What a preview may consist of, and what its pages may do. */
+import { fileExtension } from '../../../domain/file-names.ts';
+import { ownValue } from '../../../shared/own-value.ts';
+
+const TYPES: Readonly<Record<string, string>> = {
+  html: 'text/html',
+  htm: 'text/html',
+  css: 'text/css',
+  js: 'text/javascript',
+  mjs: 'text/javascript',
+  json: 'application/json',
+  txt: 'text/plain',
+  svg: 'image/svg+xml',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  ico: 'image/x-icon',
+  avif: 'image/avif',
+  woff: 'font/woff',
+  woff2: 'font/woff2',
+  ttf: 'font/ttf',
+  wasm: 'application/wasm',
+};
+
+const ALWAYS = { 'X-Content-Type-Options': 'nosniff', 'Cache-Control': 'no-store' };
+
+export const PREVIEW_HEADERS = {
+  ...ALWAYS,
+  'Content-Security-Policy': [
+    "default-src 'self' data: blob:",
+    "script-src 'self' 'unsafe-inline' 'unsafe-eval'",
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob:",
+    "font-src 'self' data:",
+    "connect-src 'self'",
+    "frame-src 'none'",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join('; '),
+  'Connection-Allowlist': '(response-origin);webrtc=block',
+  'Cross-Origin-Resource-Policy': 'same-origin',
+};
+
+export const WIDGET_HEADERS = {
+  ...ALWAYS,
+  'Content-Security-Policy': [
+    "default-src 'none'",
+    "script-src 'unsafe-inline'",
+    "style-src 'unsafe-inline'",
+    'img-src data:',
+    'font-src data:',
+    "connect-src 'none'",
+    "form-action 'none'",
+    "base-uri 'none'",
+  ].join('; '),
+  // The policy has no say in calls between peers, nor in connections that are opened in advance.
+  'Connection-Allowlist': '();webrtc=block',
+  'Content-Type': 'text/html; charset=utf-8',
+};
+
+/** Nothing for a file that previews don't serve. */
+export function previewType(file: string): string | undefined {
+  return ownValue(TYPES, fileExtension(file));
+}
