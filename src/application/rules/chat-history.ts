@@ -63,6 +63,7 @@ export function lastContextTokens(messages: readonly MessageRecord[]): number | 
   return last?.role === 'assistant' ? (last.contextTokens ?? null) : null;
 }
 
-function isUserText(message: MessageRecord): message is UserMessage {
+/** Not the mark of a compaction. */
+export function isUserText(message: MessageRecord): message is UserMessage {
   return message.role === 'user' && message.compaction === undefined;
 }

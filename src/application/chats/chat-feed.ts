@@ -1,0 +1,47 @@
+/** What screens pick out of the messages of a chat. */
+import type { AssistantMessage, MessageRecord, UserMessage } from '../../domain/chat-records.ts';
+import { visibleMessages } from '../../domain/chat-rules.ts';
+import type { FilePart, MessagePart, PermissionPart } from '../../domain/message-parts.ts';
+import { isBlankUserMessage, isUserText } from '../rules/chat-history.ts';
+
+export interface Chapter {
+  readonly id: string;
+  readonly messageId: string;
+  readonly title: string;
+  readonly summary: string | null;
+}
+
+export function userTurns(messages: readonly MessageRecord[]): readonly UserMessage[] {
+  return messages.filter(isUserText).filter(message => !isBlankUserMessage(message));
+}
+
+export function chaptersOf(messages: readonly MessageRecord[]): readonly Chapter[] {
+  return messages.flatMap(message =>
+    partsOf(message)
+      .filter(part => part.type === 'chapter')
+      .map(({ id, title, summary }) => ({ id, messageId: message.id, title, summary })),
+  );
+}
+
+export function openPermissionOf({ parts }: AssistantMessage): PermissionPart | null {
+  const permissions = parts.filter(part => part.type === 'permission');
+  return permissions.find(({ decision, expired }) => decision === null && !expired) ?? null;
+}
+
+/** One for each path, in its latest state; a file that the chat has made stays "created". */
+export function changedFilesOf(
+  messages: readonly MessageRecord[],
+  revertedFrom?: string | null,
+): readonly FilePart[] {
+  const files = new Map<string, FilePart>();
+  for (const part of visibleMessages(messages, revertedFrom).flatMap(partsOf)) {
+    if (part.type !== 'file') continue;
+    const wasCreated = files.get(part.path)?.change === 'created';
+    files.set(part.path, wasCreated ? { ...part, change: 'created' } : part);
+  }
+  return [...files.values()];
+}
+
+function partsOf(message: MessageRecord): readonly MessagePart[] {
+  return message.role === 'assistant' ? message.parts : [];
+}
