@@ -6,6 +6,7 @@
 import type { WindowApi } from '../../shared/ports-api.ts';
 import { AuthController, type WebSession } from '../account/auth-controller.ts';
 import { QueueController } from '../composer/queue-controller.ts';
+import { DecisionsController } from '../decisions/decisions-controller.ts';
 import { FileActions } from '../files/file-actions.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
@@ -53,6 +54,7 @@ export class AppCore {
   readonly chatSettings: ChatSettingsController;
   readonly draft: DraftPlacement;
   readonly taskSetup: TaskSetup;
+  readonly decisions: DecisionsController;
   readonly navigation: NavigationHistory;
   readonly #events: PortEventRouter;
   #disposed = false;
@@ -71,6 +73,7 @@ export class AppCore {
     this.fileActions = new FileActions(deps);
     this.auth = new AuthController(deps, options.webSession);
     this.settings = new SettingsController(deps);
+    this.decisions = new DecisionsController(deps);
     this.projects = new ProjectsController(deps);
     this.chatQueue = new QueueController(deps);
     this.draft = new DraftPlacement(deps);
@@ -132,6 +135,7 @@ export class AppCore {
     this.navigation.dispose();
     this.#events.stop();
     this.settings.dispose();
+    this.decisions.dispose();
     this.toasts.dispose();
     this.store.dispose();
   }

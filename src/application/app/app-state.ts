@@ -20,6 +20,7 @@ import {
 import { defaultIsolationFor, withIsolation } from '../../domain/task-defaults.ts';
 import type { TaskSettings } from '../../domain/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
+import type { HeldDecision } from '../decisions/decision-answers.ts';
 import { DEFAULT_SETTINGS, type WindowSettings } from './default-settings.ts';
 import { INITIAL_UI_STATE, type UiState } from './ui-state.ts';
 
@@ -64,6 +65,8 @@ export interface AppState {
   readonly draftSettings: TaskSettings;
   readonly scheduledTasks: readonly ScheduledTask[];
   readonly decisions: DecisionsSnapshot;
+  /** Answers that can still be taken back, or are on their way. */
+  readonly decisionsHeld: readonly HeldDecision[];
   readonly sandbox: SandboxState;
   readonly hostPermissions: HostPermissions;
   readonly settings: WindowSettings;
@@ -96,6 +99,7 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   draftSettings: DEFAULT_SETTINGS.defaultTask,
   scheduledTasks: [],
   decisions: EMPTY_DECISIONS,
+  decisionsHeld: [],
   sandbox: { kind: 'idle' },
   hostPermissions: NO_HOST_PERMISSIONS,
   settings: DEFAULT_SETTINGS,

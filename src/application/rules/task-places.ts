@@ -1,4 +1,5 @@
 /** Where a task runs, and what changes in its settings when it goes elsewhere. */
+import type { ChatRecord } from '../../domain/chat-records.ts';
 import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
 import { withRouterModelPrefix } from '../../domain/task-defaults.ts';
 import {
@@ -10,6 +11,13 @@ import {
 
 export function runsLocally(target: ExecutionTarget | null | undefined): boolean {
   return target?.kind !== 'remote';
+}
+
+export function chatTarget(
+  chats: readonly ChatRecord[],
+  chatId: string,
+): ExecutionTarget | undefined {
+  return chats.find(({ id }) => id === chatId)?.settings.executionTarget;
 }
 
 export function targetReachable(
