@@ -3,6 +3,7 @@ import 'react';
 /** The custom properties that components hand to their styles. */
 declare module 'react' {
   interface CSSProperties {
+    '--gutter-digits'?: number;
     '--icon-size'?: string;
     '--titlebar-sidebar'?: string;
   }

@@ -248,6 +248,10 @@ export const CHAT_TEXTS = areaTexts({
     ru: '… остальной вывод опущен',
     en: '… the rest of the output was left out',
   },
+  'chat.step.timedOut': {
+    ru: 'Команда остановлена по времени.',
+    en: 'The command was stopped: its time ran out.',
+  },
   'chat.plan.title': { ru: 'План', en: 'Plan' },
   'chat.plan.progress': { ru: '{done} из {total}', en: '{done} of {total}' },
   'chat.plan.halted': { ru: 'прервано', en: 'cut short' },

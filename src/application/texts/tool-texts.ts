@@ -1,0 +1,22 @@
+/** What tools have printed or failed with, where the application's own notes stand in it. */
+import { errorMessageText } from './error-texts.ts';
+import type { TextKey, Translator } from './translator.ts';
+
+/** Each stands on a line of its own, before or behind the output. */
+const OUTPUT_NOTES: readonly (readonly [RegExp, TextKey])[] = [
+  [/^tool-output-truncated(?=\n)|(?<=^|\n)tool-output-truncated$/g, 'chat.step.outputTruncated'],
+  [/^tool-denied-by-task-rules$/, 'chat.step.deniedByRules'],
+  [/^tool-rejected-by-user$/, 'chat.step.rejectedByUser'],
+  [/(?<=^|\n)Команда остановлена\.$/, 'chat.toolTitle.shell.stopped'],
+  [/(?<=^|\n)Команда остановлена по времени\.$/, 'chat.step.timedOut'],
+];
+
+export function toolOutputText(t: Translator, output: string): string {
+  return OUTPUT_NOTES.reduce((text, [note, key]) => text.replace(note, () => t(key)), output);
+}
+
+/** Null where only the tool's own words can tell what went wrong, such as "File not found". */
+export function toolErrorText(t: Translator, error: string): string | null {
+  const text = errorMessageText(t, error);
+  return text === t('error.unexpected') ? null : text;
+}
