@@ -1,10 +1,9 @@
 /** The checks of what the user does in a chat beside sending messages. */
-import { QUESTION_GROUPS_MAX } from '../../domain/message-limits.ts';
+import { ANSWER_MAX, QUESTION_GROUPS_MAX } from '../../domain/message-limits.ts';
 import { fail, filledText, integer, oneOf, str } from '../ipc-validate.ts';
 
 const LAST_QUEUE_INDEX = 999;
 const GROUP_ANSWERS_MAX = 20;
-const ANSWER_MAX = 4000;
 const QUERY_MAX = 200;
 
 export function queueIndex(value: unknown): number {

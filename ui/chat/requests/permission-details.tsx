@@ -1,0 +1,49 @@
+import { permissionActionText } from '../../../src/application/texts/permission-texts.ts';
+import type { PermissionPart } from '../../../src/domain/message-parts.ts';
+import { useT } from '../../app/use-t.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { ScopedStateProvider } from '../scoped-state.tsx';
+import { TOOL_KIND_ICONS } from '../tools/tool-kind-icons.ts';
+import { ToolOutputView } from '../tools/tool-output-view.tsx';
+import { UnifiedDiffView } from '../tools/unified-diff-view.tsx';
+import { withVisibleSigns } from './visible-signs.ts';
+import './permission-details.css';
+
+/** What the agent wants to do, to what, and exactly how. */
+export function PermissionDetails({ part }: { readonly part: PermissionPart }) {
+  const t = useT();
+  const { action, resource, detail } = permissionActionText(t, part);
+  const shown = withVisibleSigns(detail);
+  const isDiff = part.kind === 'write' && detail.startsWith('@@ ');
+  return (
+    <>
+      <dl className="permission-details">
+        <dt>{t('chat.permission.action')}</dt>
+        <dd className="permission-details-action">
+          <Icon name={TOOL_KIND_ICONS[part.kind]} size={14} />
+          {withVisibleSigns(action)}
+        </dd>
+        {/* A plain command is its own target: it is said once. */}
+        {resource !== '' && resource !== detail && (
+          <>
+            <dt>{t('chat.permission.resource')}</dt>
+            <dd className="permission-details-resource selectable">{withVisibleSigns(resource)}</dd>
+          </>
+        )}
+        {detail !== '' && (
+          <>
+            <dt className="permission-details-wide">{t('chat.permission.detail')}</dt>
+            <dd className="permission-details-wide">
+              <ScopedStateProvider scope={`permission:${part.id}`}>
+                {isDiff ? <UnifiedDiffView text={shown} /> : <ToolOutputView text={shown} />}
+              </ScopedStateProvider>
+            </dd>
+          </>
+        )}
+      </dl>
+      {part.outsideSandbox && (
+        <p className="permission-details-outside">{t('chat.permission.outsideHint')}</p>
+      )}
+    </>
+  );
+}

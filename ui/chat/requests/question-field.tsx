@@ -1,0 +1,147 @@
+/** One question with its options and the room for the user's own words. */
+import type { KeyboardEvent } from 'react';
+import { ANSWER_MAX } from '../../../src/domain/message-limits.ts';
+import type { QuestionItem } from '../../../src/domain/message-parts.ts';
+import { type OptionView, optionViews, splitQuestion } from '../../../src/domain/question-text.ts';
+import { useT } from '../../app/use-t.ts';
+import { classNames } from '../../kit/class-names.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { IconButton } from '../../kit/icon-button.tsx';
+import { Badge } from '../../kit/status-marks.tsx';
+import { TextField } from '../../kit/text-field.tsx';
+import './question-field.css';
+
+/** Own words count in place of what is picked. */
+export interface AnswerDraft {
+  readonly picked: readonly string[];
+  readonly own: string;
+}
+
+interface QuestionFieldProps {
+  readonly question: QuestionItem;
+  readonly draft: AnswerDraft;
+  readonly disabled: boolean;
+  /** Says the question itself; a lone one is said by its card. */
+  readonly legend: boolean;
+  readonly header: string;
+  readonly onChange: (draft: AnswerDraft) => void;
+  /** Given, a press on an option is the whole answer. */
+  readonly onChoose: ((value: string) => void) | undefined;
+  readonly onSubmit: () => void;
+}
+
+export function QuestionField(props: QuestionFieldProps) {
+  const { question, draft, disabled, legend, header, onChange, onChoose, onSubmit } = props;
+  const t = useT();
+  const options = optionViews(question);
+  const hasOwn = draft.own.trim() !== '';
+  // What is marked is what will be sent.
+  const picked = hasOwn ? [] : draft.picked;
+  const role = question.multiple ? 'checkbox' : 'radio';
+  const group = !onChoose && {
+    role: question.multiple ? 'group' : 'radiogroup',
+    'aria-label': question.question,
+  };
+
+  const press = (value: string) => {
+    if (onChoose) return onChoose(value);
+    if (!question.multiple) return onChange({ own: '', picked: [value] });
+    const others = picked.filter(one => one !== value);
+    onChange({ own: '', picked: picked.includes(value) ? others : [...others, value] });
+  };
+
+  const submitOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    if (hasOwn) onSubmit();
+  };
+
+  return (
+    <fieldset className="question-field" disabled={disabled}>
+      {legend && (
+        <legend>
+          {header && <span className="question-header">{header}</span>}
+          <QuestionText text={question.question} />
+        </legend>
+      )}
+      {options.length > 0 && (
+        <div className="question-options" {...group}>
+          {options.map((option, index) => (
+            <Option
+              key={index}
+              option={option}
+              choice={onChoose ? undefined : { role, picked: picked.includes(option.value) }}
+              onPress={() => press(option.value)}
+            />
+          ))}
+        </div>
+      )}
+      {(question.custom || options.length === 0) && (
+        <div className="question-own">
+          <TextField
+            aria-label={t('decisions.ownAnswerLabel')}
+            placeholder={t('decisions.ownAnswer')}
+            maxLength={ANSWER_MAX}
+            value={draft.own}
+            onChange={event => onChange({ ...draft, own: event.target.value })}
+            onKeyDown={submitOnEnter}
+          />
+          {onChoose && hasOwn && (
+            <IconButton icon="arrowUp" label={t('decisions.send')} onClick={onSubmit} />
+          )}
+        </div>
+      )}
+    </fieldset>
+  );
+}
+
+export function QuestionText({ text }: { readonly text: string }) {
+  const { context, ask } = splitQuestion(text);
+  return (
+    <div className="question-text selectable">
+      {context && <p className="question-context">{context}</p>}
+      <p>{ask}</p>
+    </div>
+  );
+}
+
+interface OptionProps {
+  readonly option: OptionView;
+  /** Absent where a press answers at once. */
+  readonly choice: { readonly role: 'radio' | 'checkbox'; readonly picked: boolean } | undefined;
+  readonly onPress: () => void;
+}
+
+function Option({ option: { label, description, recommended }, choice, onPress }: OptionProps) {
+  const t = useT();
+  return (
+    <button
+      type="button"
+      className={classNames('question-option', choice?.picked && 'is-picked')}
+      {...(choice && { role: choice.role, 'aria-checked': choice.picked })}
+      onClick={onPress}
+      onKeyDown={moveAmongOptions}
+    >
+      {choice && (
+        <span className={`question-option-mark is-${choice.role}`}>
+          {choice.picked && <Icon name="check" size={12} strokeWidth={3} />}
+        </span>
+      )}
+      <span className="question-option-text">
+        <span className="question-option-label">
+          {label} {recommended && <Badge tone="accent">{t('decisions.recommended')}</Badge>}
+        </span>
+        {description && <span className="question-option-description">{description}</span>}
+      </span>
+    </button>
+  );
+}
+
+/** The arrows only move: picking may be answering. */
+function moveAmongOptions(event: KeyboardEvent<HTMLButtonElement>): void {
+  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+  event.preventDefault();
+  const options = [...(event.currentTarget.parentElement?.querySelectorAll('button') ?? [])];
+  const at = options.indexOf(event.currentTarget);
+  options.at((at + (event.key === 'ArrowDown' ? 1 : -1)) % options.length)?.focus();
+}

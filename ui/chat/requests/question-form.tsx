@@ -1,0 +1,64 @@
+import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import type { QuestionAnswers } from '../../../src/application/decisions/decision-answers.ts';
+import type { QuestionPart } from '../../../src/domain/message-parts.ts';
+import { useT } from '../../app/use-t.ts';
+import { Button } from '../../kit/button.tsx';
+import { type AnswerDraft, QuestionField } from './question-field.tsx';
+import { cancel } from './use-answer-focus.ts';
+import './question-form.css';
+
+interface QuestionFormProps {
+  readonly part: QuestionPart;
+  readonly busy: boolean;
+  readonly onAnswer: (answers: QuestionAnswers) => void;
+  /** Other ways out, beside the button that answers. */
+  readonly children?: ReactNode;
+}
+
+const NO_ANSWER: AnswerDraft = { picked: [], own: '' };
+
+/** Collects an answer to each question. What was picked for other questions doesn't carry over. */
+export function QuestionForm(props: QuestionFormProps) {
+  return <Form key={JSON.stringify([props.part.id, props.part.questions])} {...props} />;
+}
+
+function Form({ part: { questions }, busy, onAnswer, children }: QuestionFormProps) {
+  const t = useT();
+  const [drafts, setDrafts] = useState(() => questions.map(() => NO_ANSWER));
+  const answers = drafts.map(({ picked, own }) => (own.trim() ? [own.trim()] : picked));
+  const complete = answers.every(answer => answer.length > 0);
+  const single = questions.length === 1 && !questions[0]?.multiple;
+  const submit = () => {
+    if (complete && !busy) onAnswer(answers);
+  };
+  return (
+    <div className="question-form" onKeyDownCapture={ignoreHeldEnter}>
+      {questions.map((question, index) => (
+        <QuestionField
+          key={index}
+          question={question}
+          draft={drafts[index] ?? NO_ANSWER}
+          disabled={busy}
+          legend={questions.length > 1}
+          // The first one's header is the card's heading already.
+          header={index > 0 ? question.header : ''}
+          onChange={draft => setDrafts(drafts.with(index, draft))}
+          onChoose={single ? value => onAnswer([[value]]) : undefined}
+          onSubmit={submit}
+        />
+      ))}
+      <div className="question-form-actions">
+        {!single && (
+          <Button variant="primary" icon="check" disabled={!complete || busy} onClick={submit}>
+            {t('decisions.send')}
+          </Button>
+        )}
+        {children}
+      </div>
+    </div>
+  );
+}
+
+function ignoreHeldEnter(event: KeyboardEvent): void {
+  if (event.key === 'Enter' && event.repeat && !event.nativeEvent.isComposing) cancel(event);
+}
