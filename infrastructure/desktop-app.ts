@@ -1,7 +1,9 @@
 /** Starts the application of this computer in its own window. */
+
 import { AppCore } from '../src/application/app/app-core.ts';
 import { initialAppState } from '../src/application/app/app-state.ts';
 import { createPorts } from '../src/application/ports/create-ports.ts';
+import { languageOfLocale } from '../src/shared/language-of-locale.ts';
 import { type HostBridge, startupCapabilities } from './desktop-bridge.ts';
 
 /** Settles when everything that the first screen needs is there. */
@@ -13,7 +15,10 @@ export async function startDesktopApp(tarn: HostBridge): Promise<AppCore> {
     capabilities,
     version: tarn.version,
     window: tarn.window,
-    initialState: initialAppState(capabilities.executionPlatform),
+    initialState: initialAppState(
+      capabilities.executionPlatform,
+      languageOfLocale(navigator.language),
+    ),
   });
   await app.start();
   tarn.window.onSettingsChanged(settings => app.settings.adopt(settings));

@@ -1,90 +1,76 @@
 /**
- * `npm run look`: pictures of every screen, wide and narrow, in both themes and languages, in the folder
- * "look". Whoever changes a screen looks at them.
+ * `npm run look`: pictures of every screen, in both themes and languages and at three widths, in the
+ * folder "look". Whoever changes a screen looks at them. Words after `--` choose pictures by their
+ * names: `npm run look -- sign-in dark` takes those that hold both.
  */
 import { mkdirSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { type App, startApp } from '../test/support/app.ts';
+import { makeTranslator, type UiLanguage } from '../src/application/texts/translator.ts';
+import { messageOf } from '../src/shared/message-of.ts';
+import type { App } from '../test/support/app.ts';
+import { createAppProfile } from '../test/support/app-profile.ts';
 import { buildPages } from './build.ts';
+import { SCREENS, type Screen } from './look/screens.ts';
 
-interface Screen {
-  readonly name: string;
-  /** Goes there from the screen before it, or stays there. */
-  readonly open?: (app: App) => Promise<unknown>;
-  /** What scrolls on a page that is longer than the window: the picture shows all of it. */
-  readonly scrolls?: string;
-}
-
-const screens: readonly Screen[] = [
-  { name: 'start' },
-  {
-    name: 'controls',
-    open: app => app.evaluate('void (location.hash = "#/storybook")'),
-    scrolls: '.storybook',
-  },
-  { name: 'menu', open: app => pressSpecimen(app, 'Menu, Popover') },
-  { name: 'dialog', open: app => pressSpecimen(app, 'Dialog') },
-];
-const themes = ['light', 'dark'] as const;
-const languages = { ru: 'ru_RU.UTF-8', en: 'en_US.UTF-8' };
-const widths = { wide: 1280, narrow: 640 };
-const HEIGHT = 800;
+const LANGUAGES = ['en', 'ru'] as const;
+const THEMES = ['light', 'dark'] as const;
+const USUAL_SIZE = { width: 1280, height: 800 };
+const SIZES = [{ width: 900, height: 640 }, USUAL_SIZE, { width: 1920, height: 1080 }];
 /** Until what appears has appeared. */
-const SETTLE_MS = 400;
+const SETTLE_MS = 300;
 
 const folder = join(import.meta.dirname, '../look');
+const words = process.argv.slice(2);
 
 await buildPages();
-rmSync(folder, { recursive: true, force: true });
-mkdirSync(folder);
-for (const [language, locale] of Object.entries(languages)) {
-  await using app = await startApp({ env: { LC_ALL: locale, LANGUAGE: '' } });
-  for (const { name, open, scrolls } of screens) {
-    for (const theme of themes) {
-      await app.devtools('Emulation.setEmulatedMedia', {
-        features: [{ name: 'prefers-color-scheme', value: theme }],
-      });
-      for (const [size, width] of Object.entries(widths)) {
-        await setSize(app, width, HEIGHT);
-        await open?.(app);
-        if (scrolls) {
-          await shown(app, scrolls);
-          await pause(SETTLE_MS);
-          await setSize(app, width, HEIGHT + (await hiddenHeight(app, scrolls)));
-        }
-        await pause(SETTLE_MS);
-        const file = join(folder, `${name}-${size}-${theme}-${language}.png`);
-        await app.screenshot(file);
-        console.log(relative('', file));
-      }
+if (words.length === 0) rmSync(folder, { recursive: true, force: true });
+mkdirSync(folder, { recursive: true });
+if (!SCREENS.some(screen => LANGUAGES.some(language => picturesOf(screen, language).length > 0))) {
+  console.error(
+    `No picture is named so. The screens: ${SCREENS.map(({ name }) => name).join(' ')}`,
+  );
+  process.exitCode = 1;
+}
+for (const screen of SCREENS) {
+  await Promise.all(
+    LANGUAGES.map(language =>
+      photograph(screen, language).catch(error => {
+        console.error(`${screen.name} (${language}): ${messageOf(error)}`);
+        process.exitCode = 1;
+      }),
+    ),
+  );
+}
+
+function picturesOf({ name }: Screen, language: UiLanguage) {
+  return THEMES.flatMap(theme =>
+    SIZES.map(size => ({ theme, ...size, name: `${name}-${size.width}-${theme}-${language}` })),
+  ).filter(picture => words.every(word => picture.name.includes(word)));
+}
+
+/** Every screen has an application of its own: none depends on another. */
+async function photograph(screen: Screen, language: UiLanguage): Promise<void> {
+  const pictures = picturesOf(screen, language);
+  if (pictures.length === 0) return;
+  await using profile = await createAppProfile();
+  const start = screen.signedOut ? profile.open : profile.start;
+  const app = await start({ env: { LC_ALL: 'en_US.UTF-8', LANGUAGE: language } });
+  await app.resize(USUAL_SIZE.width, USUAL_SIZE.height);
+  await app.see({ css: '#main' });
+  await screen.open?.({ app, profile, t: makeTranslator(language, 'linux') });
+  for (const { name, theme, width, height } of pictures) {
+    await app.choose({ theme });
+    await app.resize(width, height);
+    if (screen.scrolls) {
+      await pause(SETTLE_MS);
+      await app.resize(width, height + (await hiddenHeight(app, screen.scrolls)));
     }
+    await pause(SETTLE_MS);
+    const file = join(folder, `${name}.png`);
+    await app.screenshot(file);
+    console.log(relative('', file));
   }
-}
-
-/** On the page of controls: opens the first thing that stands beside the name. */
-async function pressSpecimen(app: App, name: string): Promise<void> {
-  await app.evaluate(`(() => {
-    const named = [...document.querySelectorAll('.specimen')].find(
-      specimen => specimen.firstElementChild.textContent === ${JSON.stringify(name)},
-    );
-    named.scrollIntoView({ block: 'center' });
-    named.querySelector('button').click();
-  })()`);
-}
-
-async function setSize(app: App, width: number, height: number): Promise<void> {
-  await app.devtools('Emulation.setDeviceMetricsOverride', {
-    width,
-    height,
-    deviceScaleFactor: 1,
-    mobile: false,
-  });
-}
-
-async function shown(app: App, selector: string): Promise<void> {
-  const isThere = `document.querySelector(${JSON.stringify(selector)}) !== null`;
-  while (!(await app.evaluate(isThere))) await pause(50);
 }
 
 async function hiddenHeight(app: App, selector: string): Promise<number> {

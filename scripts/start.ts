@@ -17,11 +17,13 @@ await buildPages();
 
 const needsDisplay =
   process.platform === 'linux' && !process.env.DISPLAY && !process.env.TARN_VERDAL_BACKGROUND;
-if (needsDisplay) console.log('There is no display here: the window opens on a virtual one.');
 const [display, keyring] = await Promise.all([
   needsDisplay ? startVirtualDisplay() : undefined,
   placeKeyring(process.argv.slice(2)),
 ]);
+if (display) {
+  console.log(`There is no display here: the window opens on a virtual one, ${display.display}.`);
+}
 
 const standIn = await placeStandInRouter(process.argv.slice(2));
 const root = join(import.meta.dirname, '..');

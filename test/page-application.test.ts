@@ -50,13 +50,13 @@ test.each([
 
 test('what another window saves shows here, and a change that waits here stays', async () => {
   await app.evaluate(`core.settings.setTheme('system')`);
-  await app.call('settings.save', { language: 'en' }, { language: 'ru' });
+  await app.call('settings.save', { language: 'ru' }, { language: 'en' });
   const shown = () =>
     app.evaluate('[core.store.get().settings.theme, core.store.get().settings.language]');
-  await expect.poll(shown).toEqual(['system', 'en']);
+  await expect.poll(shown).toEqual(['system', 'ru']);
   await expect
     .poll(() => app.call('settings.load'))
-    .toMatchObject({ theme: 'system', language: 'en' });
+    .toMatchObject({ theme: 'system', language: 'ru' });
 });
 
 test('signing in reaches the state of the window', async () => {

@@ -5,6 +5,5 @@ declare module 'react' {
   interface CSSProperties {
     '--gutter-digits'?: number;
     '--icon-size'?: string;
-    '--titlebar-sidebar'?: string;
   }
 }

@@ -3,9 +3,12 @@ export interface AccountUser {
   readonly email: string;
 }
 
+/** Why the last sign-in came to nothing, unless the user wanted it so. */
+export type SignInFailure = 'keyring' | 'other';
+
 /** Whether and how this computer is signed in to the account. */
 export type AuthState =
-  | { readonly kind: 'signed-out'; readonly routerUrl: string }
+  | { readonly kind: 'signed-out'; readonly routerUrl: string; readonly failure?: SignInFailure }
   /** `url` is the page that was opened in the browser. */
   | { readonly kind: 'waiting-browser'; readonly routerUrl: string; readonly url: string }
   | {

@@ -1,7 +1,9 @@
 /** The running application: its windows, its core and its one end. */
+
 import { join } from 'node:path';
 import { APPLICATION_NAME } from '../shared/build-settings.ts';
 import { contentSecurityPolicy } from '../shared/csp.ts';
+import { languageOfLocale } from '../shared/language-of-locale.ts';
 import { messageOf } from '../shared/message-of.ts';
 import type { DesktopShell } from '../shell/shell.ts';
 import { applicationFolder } from './application-build.ts';
@@ -129,7 +131,7 @@ export class Application {
   async #showFailure(kind: keyof typeof FAILURE_HEADING, error: unknown): Promise<void> {
     // Nobody would close the box; the log has told it.
     if (this.#switches.background) return;
-    const language = /^ru(-|$)/i.test(this.#shell.locale) ? 'ru' : 'en';
+    const language = languageOfLocale(this.#shell.locale);
     const heading = FAILURE_HEADING[kind][language];
     await this.#shell.showErrorBox(APPLICATION_NAME, `${heading}\n${messageOf(error)}`);
   }

@@ -109,6 +109,7 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
   return {
     os: shell.os,
     packaged: shell.packaged,
+    locale: shell.locale,
     localExecution: true,
     version,
     appPath: applicationFolder,

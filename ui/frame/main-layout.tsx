@@ -1,5 +1,7 @@
 import { memo } from 'react';
 import { useT } from '../app/use-t.ts';
+import { Sidebar } from '../sidebar/sidebar.tsx';
+import { StatusBanners } from './status-banners.tsx';
 import './main-layout.css';
 
 /** What a user who is signed in sees: the list of chats, and beside it the task. */
@@ -7,7 +9,10 @@ export const MainLayout = memo(function MainLayout() {
   const t = useT();
   return (
     <div className="main">
-      <section className="center" aria-label={t('shell.taskRegion')} />
+      <Sidebar />
+      <section className="center" aria-label={t('shell.taskRegion')}>
+        <StatusBanners />
+      </section>
     </div>
   );
 });

@@ -1,4 +1,3 @@
-import { clampSidebarWidth } from '../../src/application/app/default-settings.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
 import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
@@ -39,9 +38,8 @@ function Navigation() {
   const t = useT();
   const { back, forward } = useStore(({ ui }) => ui.navigation);
   const collapsed = useStore(({ settings }) => settings.sidebarCollapsed);
-  const width = useStore(({ settings }) => clampSidebarWidth(settings.sidebarWidth));
   return (
-    <div className="titlebar-nav" style={{ '--titlebar-sidebar': `${collapsed ? 0 : width}px` }}>
+    <div className="titlebar-nav">
       <IconButton
         icon="arrowLeft"
         size="sm"

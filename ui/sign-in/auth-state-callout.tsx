@@ -2,7 +2,8 @@
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';
-import { Callout } from '../kit/callout.tsx';
+import { Callout, CalloutHostContext } from '../kit/callout.tsx';
+import { CopyButton } from '../kit/copy-button.tsx';
 import { Spinner } from '../kit/spinner.tsx';
 import './auth-state-callout.css';
 
@@ -15,24 +16,32 @@ export function AuthStateCallout() {
   const revoked = expired && auth.reason === 'revoked';
   return (
     <div className="auth-state">
-      {expired && (
-        <Callout tone="warn" title={t(revoked ? 'auth.revoked' : 'auth.expired')}>
-          {t(revoked ? 'auth.revokedHint' : 'auth.expiredHint')}
-        </Callout>
-      )}
-      {offline && (
-        <Callout
-          tone="err"
-          title={t('auth.offline')}
-          actions={
-            <Button size="sm" icon="refresh" onClick={() => app.auth.refreshBalance()}>
-              {t('auth.offlineRetry')}
-            </Button>
-          }
-        >
-          {t('auth.offlineHint', { url: auth.routerUrl })}
-        </Callout>
-      )}
+      {/* In place: a passing notice would be gone when the user is back from the browser. */}
+      <CalloutHostContext value={undefined}>
+        {expired && (
+          <Callout tone="warn" title={t(revoked ? 'auth.revoked' : 'auth.expired')}>
+            {t(revoked ? 'auth.revokedHint' : 'auth.expiredHint')}
+          </Callout>
+        )}
+        {auth.kind === 'signed-out' && auth.failure && (
+          <Callout tone="err" title={t('auth.failed')}>
+            {t(`auth.failed.${auth.failure}`)}
+          </Callout>
+        )}
+        {offline && (
+          <Callout
+            tone="err"
+            title={t('auth.offline')}
+            actions={
+              <Button size="sm" icon="refresh" onClick={() => app.auth.refreshBalance()}>
+                {t('auth.offlineRetry')}
+              </Button>
+            }
+          >
+            {t('auth.offlineHint', { url: auth.routerUrl })}
+          </Callout>
+        )}
+      </CalloutHostContext>
       {auth.kind === 'waiting-browser' ? (
         <WaitingForBrowser url={auth.url} />
       ) : (
@@ -72,6 +81,11 @@ function WaitingForBrowser({ url }: { readonly url: string }) {
         {t('auth.waiting')}
       </p>
       <p>{t('auth.waitingHint')}</p>
+      {/* For a computer on which no browser opens by itself. */}
+      <div className="auth-waiting-link">
+        <span>{url}</span>
+        <CopyButton text={url} label={t('auth.copyLink')} />
+      </div>
       <div className="auth-waiting-actions">
         <Button icon="externalLink" autoFocus onClick={() => app.auth.reopenBrowser()}>
           {t('auth.reopen')}

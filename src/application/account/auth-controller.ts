@@ -1,9 +1,11 @@
 /** What the user does with the account. How it stands arrives as events; this only starts things. */
+
 import type { AuthState } from '../../domain/auth-state.ts';
 import type { DeviceUsage, UsageRange, UsageSummary } from '../../domain/usage-summary.ts';
 import { REGISTER_URL } from '../../shared/build-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { UiState } from '../app/ui-state.ts';
+import { openExternalUrl } from '../ports/external-links.ts';
 
 /** How long leaving a web client waits for the computer that it shows. */
 export const SIGN_OUT_WAIT_MS = 3000;
@@ -67,8 +69,9 @@ export class AuthController {
   }
 
   /** Opens the page of the waiting sign-in once more. */
-  reopenBrowser(): Promise<void> {
-    return this.#shown(this.#core.ports.auth.reopenBrowser());
+  async reopenBrowser(): Promise<void> {
+    const { ports, toasts } = this.#core;
+    await ports.auth.reopenBrowser().catch(() => toasts.toastKey('error.openExternal', 'error'));
   }
 
   async signOut(): Promise<void> {
@@ -82,13 +85,12 @@ export class AuthController {
 
   /** A page of the account's site. */
   openCabinet(path = ''): Promise<boolean> {
-    const { shell, store } = this.#core;
-    const site = store.get().settings.routerUrl.replace(/\/+$/, '');
-    return shell.openExternal(`${site}/${path}`);
+    const site = this.#core.store.get().settings.routerUrl.replace(/\/+$/, '');
+    return openExternalUrl(this.#core, `${site}/${path}`);
   }
 
   openRegistration(): Promise<boolean> {
-    return this.#core.shell.openExternal(REGISTER_URL);
+    return openExternalUrl(this.#core, REGISTER_URL);
   }
 
   topUp(): Promise<boolean> {

@@ -13,6 +13,7 @@ import type { Capabilities } from '../ports/capabilities.ts';
 import { openExternalUrl } from '../ports/external-links.ts';
 import { createWindowApi } from '../ports/window-api.ts';
 import { ProjectsController } from '../projects/projects-controller.ts';
+import { SandboxController } from '../sandbox/sandbox-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import { ChatSettingsController } from '../task/chat-settings-controller.ts';
 import { DraftPlacement } from '../task/draft-placement.ts';
@@ -48,6 +49,7 @@ export class AppCore {
   readonly toasts: Toasts;
   readonly fileActions: FileActions;
   readonly auth: AuthController;
+  readonly sandbox: SandboxController;
   readonly settings: SettingsController;
   readonly projects: ProjectsController;
   readonly chatQueue: QueueController;
@@ -72,6 +74,7 @@ export class AppCore {
     const deps = this.#controllerDeps();
     this.fileActions = new FileActions(deps);
     this.auth = new AuthController(deps, options.webSession);
+    this.sandbox = new SandboxController(deps);
     this.settings = new SettingsController(deps);
     this.decisions = new DecisionsController(deps);
     this.projects = new ProjectsController(deps);

@@ -106,14 +106,14 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   ui: INITIAL_UI_STATE,
 });
 
-/** `os` is the one on which tasks run. */
-export function initialAppState(os: string): AppState {
+/** `os` is the one on which tasks run; `language` holds until the user has chosen one. */
+export function initialAppState(os: string, language = DEFAULT_SETTINGS.language): AppState {
   const { settings } = INITIAL_APP_STATE;
   // One object for both: start-up tells by it whether the user has touched the draft.
   const task = withIsolation(settings.defaultTask, defaultIsolationFor(os));
   return {
     ...INITIAL_APP_STATE,
     draftSettings: task,
-    settings: { ...settings, defaultTask: task },
+    settings: { ...settings, language, defaultTask: task },
   };
 }

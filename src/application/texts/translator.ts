@@ -1,4 +1,5 @@
 /** Looks up what a screen says, in the user's language and for where the screen is shown. */
+import { languageOfLocale } from '../../shared/language-of-locale.ts';
 import { type ClientPlatform, clientPlatformOf } from '../ports/capabilities.ts';
 import { type TextKey, textOf, type UiLanguage } from './catalogue.ts';
 import { uiLanguage } from './language-forms.ts';
@@ -49,8 +50,7 @@ export function makeTranslator(
 
 /** For what is shown before the settings are known. */
 export function bootTranslator(preferredLanguage = navigator.language): Translator {
-  const [language] = preferredLanguage.toLowerCase().split('-');
-  return makeTranslator(language === 'ru' ? 'ru' : 'en');
+  return makeTranslator(languageOfLocale(preferredLanguage));
 }
 
 function textIn(language: UiLanguage, key: string): string {

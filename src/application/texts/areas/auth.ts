@@ -21,6 +21,16 @@ export const AUTH_TEXTS = areaTexts({
     en: 'Open the Tarn LLM page that opened in your browser and press “Allow”. The app signs in by itself afterwards.',
   },
   'auth.reopen': { ru: 'Открыть ссылку ещё раз', en: 'Open the link again' },
+  'auth.copyLink': { ru: 'Скопировать ссылку', en: 'Copy the link' },
+  'auth.failed': { ru: 'Не удалось войти', en: 'Could not sign in' },
+  'auth.failed.keyring': {
+    ru: 'Ключ негде сохранить: хранилище паролей системы отсутствует или заблокировано. Запустите или разблокируйте его и войдите ещё раз.',
+    en: 'There is nowhere to keep your key: the system’s password store is missing or locked. Start or unlock it and sign in again.',
+  },
+  'auth.failed.other': {
+    ru: 'Подтверждение не пришло вовремя или не было принято. Проверьте подключение к сети и войдите ещё раз.',
+    en: 'The confirmation did not arrive in time or was not accepted. Check your network connection and sign in again.',
+  },
   'auth.expired': { ru: 'Сеанс истёк', en: 'Session expired' },
   'auth.revoked': { ru: 'Ключ устройства отозван', en: 'Device key revoked' },
   'auth.expiredHint': {

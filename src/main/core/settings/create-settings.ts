@@ -5,6 +5,7 @@ import {
   type OnboardingProgress,
 } from '../../../domain/onboarding.ts';
 import type { Preferences } from '../../../domain/settings-document.ts';
+import { languageOfLocale } from '../../../shared/language-of-locale.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { ServiceEmitter } from '../../services/service-emitter.ts';
 import type { Store } from '../../services/store/store.ts';
@@ -15,7 +16,7 @@ import type { LiveSettings, SettingsService } from './settings-service.ts';
 /** What the settings need of the desktop. */
 export type SettingsPlatform = Pick<
   ShellPlatform,
-  'os' | 'packaged' | 'setTheme' | 'launchAtLogin'
+  'os' | 'locale' | 'packaged' | 'setTheme' | 'launchAtLogin'
 >;
 
 /** Loads the profile's settings, brings them up to date and lets theme and login item follow. */
@@ -27,6 +28,7 @@ export function createSettings(platform: SettingsPlatform, store: Store): Settin
 
   const switches = platform.packaged ? {} : process.env;
   const onboardingSwitch = switches.TARN_VERDAL_ONBOARDING;
+  const systemLanguage = platform.locale && languageOfLocale(platform.locale);
   const queue = new SerialQueue<'settings'>();
   const preferenceEvents = new ServiceEmitter<Preferences>();
 
@@ -36,7 +38,7 @@ export function createSettings(platform: SettingsPlatform, store: Store): Settin
 
   const service: SettingsService = {
     doc,
-    language: () => (doc.language === 'en' ? 'en' : 'ru'),
+    language: () => ((doc.language ?? systemLanguage) === 'en' ? 'en' : 'ru'),
     preferences: () => ({
       closeToTray: doc.closeToTray ?? true,
       language: service.language(),

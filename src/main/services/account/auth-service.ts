@@ -1,6 +1,6 @@
 /** Signs the user in to the account through the browser, and keeps this computer's router key. */
 import { setTimeout as pause } from 'node:timers/promises';
-import type { AuthState } from '../../../domain/auth-state.ts';
+import type { AuthState, SignInFailure } from '../../../domain/auth-state.ts';
 import { VerdalError } from '../../../domain/port-errors.ts';
 import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
 import type { Listener } from '../../../shared/emitter.ts';
@@ -18,9 +18,11 @@ import {
 } from './device-credential.ts';
 import { KeyFile } from './key-file.ts';
 import { isRefusedKey, KeyRevocation } from './key-revocation.ts';
-import type { Vault } from './vault.ts';
+import { type Vault, VaultUnavailableError } from './vault.ts';
 
 const CLOSE_PATIENCE_MS = 3000;
+/** What the browser comes back with when the user has said no. */
+const REFUSED = 'access_denied';
 
 export interface AuthServiceOptions {
   /** Where the key's file lies. */
@@ -125,7 +127,8 @@ export class AuthService {
       await this.#followed(this.#exchange(routerUrl, code, browser.verifier, revision));
       return this.#state;
     } catch (error) {
-      const signedOut: AuthState = { kind: 'signed-out', routerUrl };
+      const failure = this.#isCurrent(revision) ? failureOf(error) : undefined;
+      const signedOut: AuthState = { kind: 'signed-out', routerUrl, ...(failure && { failure }) };
       if (this.#isCurrent(revision)) {
         this.#options.log(`sign-in exchange failed: ${messageOf(error)}`);
         this.#publish(signedOut);
@@ -332,4 +335,9 @@ export class AuthService {
     this.#state = state;
     this.#changes.emit(state);
   }
+}
+
+function failureOf(error: unknown): SignInFailure | undefined {
+  if (error instanceof VaultUnavailableError) return 'keyring';
+  return messageOf(error) === REFUSED ? undefined : 'other';
 }

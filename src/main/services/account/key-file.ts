@@ -8,7 +8,7 @@ import { codeOf, tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { isRouterKey } from '../router/router-key.ts';
 import type { DeviceCredential } from './device-credential.ts';
-import type { Vault } from './vault.ts';
+import { type Vault, VaultUnavailableError } from './vault.ts';
 
 export const CRED_FILE = 'device-key.bin';
 
@@ -61,7 +61,7 @@ export class KeyFile {
     assertWanted();
     if (!(await this.#vault.isAvailable())) {
       const reason = await this.#vault.unavailableReason?.();
-      throw new Error(reason ?? 'secure storage unavailable');
+      throw new VaultUnavailableError(reason ?? 'secure storage unavailable');
     }
     const sealed = await this.#vault.encrypt(JSON.stringify(credential));
     await this.#access.run('credential', async () => {

@@ -6,3 +6,6 @@ export interface Vault {
   /** The code that tells the user why it isn't available. */
   unavailableReason?(): Promise<string | undefined>;
 }
+
+/** There is no keyring, or it stays locked. */
+export class VaultUnavailableError extends Error {}
