@@ -27,6 +27,7 @@ const SIGNED_OUT_UI = {
   view: 'task',
   projectPath: null,
   settingsOpen: false,
+  composerPopover: null,
 } as const satisfies Partial<UiState>;
 
 export class AuthController {

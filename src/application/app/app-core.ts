@@ -5,6 +5,9 @@
 
 import type { WindowApi } from '../../shared/ports-api.ts';
 import { AuthController, type WebSession } from '../account/auth-controller.ts';
+import { ChatHistory } from '../chats/chat-history.ts';
+import { ChatsController } from '../chats/chats-controller.ts';
+import { DraftStore } from '../chats/draft-store.ts';
 import { QueueController } from '../composer/queue-controller.ts';
 import { DecisionsController } from '../decisions/decisions-controller.ts';
 import { FileActions } from '../files/file-actions.ts';
@@ -47,12 +50,15 @@ export class AppCore {
   readonly store: AppStore;
   readonly optimistic: OptimisticRunner;
   readonly toasts: Toasts;
+  readonly drafts = new DraftStore();
+  readonly history: ChatHistory;
   readonly fileActions: FileActions;
   readonly auth: AuthController;
   readonly sandbox: SandboxController;
   readonly settings: SettingsController;
   readonly projects: ProjectsController;
   readonly chatQueue: QueueController;
+  readonly chats: ChatsController;
   readonly chatSettings: ChatSettingsController;
   readonly draft: DraftPlacement;
   readonly taskSetup: TaskSetup;
@@ -71,6 +77,7 @@ export class AppCore {
     this.store = new AppStore(options.initialState ?? INITIAL_APP_STATE);
     this.optimistic = new OptimisticRunner(this.store);
     this.toasts = new Toasts(this.store);
+    this.history = new ChatHistory(this.store, ports.agent);
     const deps = this.#controllerDeps();
     this.fileActions = new FileActions(deps);
     this.auth = new AuthController(deps, options.webSession);
@@ -79,16 +86,23 @@ export class AppCore {
     this.decisions = new DecisionsController(deps);
     this.projects = new ProjectsController(deps);
     this.chatQueue = new QueueController(deps);
+    this.chats = new ChatsController({
+      ...deps,
+      sendQueuedNow: (chatId, messageId) => this.chatQueue.sendQueuedNow(chatId, messageId),
+    });
     this.draft = new DraftPlacement(deps);
     this.taskSetup = new TaskSetup(deps);
     this.chatSettings = new ChatSettingsController({
       ...deps,
-      sendKeepingDraft: text =>
-        this.ports.agent.send(this.store.get().activeChatId ?? '', text, []),
-      retainCreations: chats => chats,
+      sendKeepingDraft: text => this.chats.send(text, [], true),
+      retainCreations: chats => this.chats.retainCreations(chats),
       draftModelPicked: () => this.draft.draftModelPicked(),
     });
-    this.#events = new PortEventRouter({ ...deps, chatSettings: this.chatSettings });
+    this.#events = new PortEventRouter({
+      ...deps,
+      chats: this.chats,
+      chatSettings: this.chatSettings,
+    });
     this.navigation = new NavigationHistory(this.store, entry => this.#goTo(entry));
     this.navigation.start();
   }
@@ -132,9 +146,11 @@ export class AppCore {
     if (this.#disposed) return;
     this.auth.dispose();
     this.#disposed = true;
+    this.chats.dispose();
     this.chatQueue.dispose();
     this.chatSettings.dispose();
     this.optimistic.dispose();
+    this.history.dispose();
     this.navigation.dispose();
     this.#events.stop();
     this.settings.dispose();
@@ -150,12 +166,16 @@ export class AppCore {
       ports: this.ports,
       shell: this.shell,
       toasts: this.toasts,
+      drafts: this.drafts,
+      history: this.history,
       localPlace: this.capabilities.localPlace,
       patchUi: change => this.patchUi(change),
       patchSettings: change => this.settings.patchSettings(change),
       flushSettings: () => this.settings.flushSettings({ throwOnError: true }),
       updateTaskSettings: (change, chatId) => this.chatSettings.updateTaskSettings(change, chatId),
       ensureDraftModel: options => this.draft.ensureDraftModel(options),
+      selectChat: chatId => this.chats.selectChat(chatId),
+      newChat: projectKey => this.chats.newChat(projectKey),
       claimNavigation: () => this.navigation.claim(),
     };
   }
@@ -167,5 +187,6 @@ export class AppCore {
       peers: { ...peers, active: peer },
       ui: { ...ui, view, projectPath },
     }));
+    if (view === 'task') this.chats.selectChat(chatId);
   }
 }

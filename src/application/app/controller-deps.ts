@@ -1,3 +1,5 @@
+import type { ChatHistory } from '../chats/chat-history.ts';
+import type { DraftStore } from '../chats/draft-store.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
 import type { DraftModelOptions } from '../task/draft-placement.ts';
 import type { TaskSettingsChange } from '../task/settings-change.ts';
@@ -23,6 +25,8 @@ export interface ControllerDeps {
   readonly ports: AppPorts;
   readonly shell: AppShell;
   readonly toasts: Toasts;
+  readonly drafts: DraftStore;
+  readonly history: ChatHistory;
   /** Whether the folders of the computer that is shown can be used. */
   readonly localPlace: boolean;
   patchUi(change: Partial<UiState>): void;
@@ -32,6 +36,9 @@ export interface ControllerDeps {
   /** Without `chatId` for the task that is shown; null is the draft. */
   updateTaskSettings(change: TaskSettingsChange, chatId?: string | null): Promise<boolean>;
   ensureDraftModel(options?: DraftModelOptions): void;
+  selectChat(chatId: string | null): void;
+  /** Shows the draft of a new task, in the project of that key or in none. */
+  newChat(projectKey?: string): void;
   /** The check answers false once the user has gone elsewhere. */
   claimNavigation(): () => boolean;
 }

@@ -54,6 +54,10 @@ function stillActive(
 function withoutChat(id: string, state: AppState): StateChange {
   return {
     chats: applyRecordChanges(state.chats, [[id, null]]),
+    messages: withEntry(state.messages, id, null),
+    messageErrors: withEntry(state.messageErrors, id, null),
+    subagents: withEntry(state.subagents, id, null),
+    subagentErrors: withEntry(state.subagentErrors, id, null),
     queues: withEntry(state.queues, id, null),
     network: withEntry(state.network, id, null),
     reconfiguring: withEntry(state.reconfiguring, id, null),

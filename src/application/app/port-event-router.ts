@@ -6,6 +6,7 @@ import type { AgentEvent } from '../../domain/agent-events.ts';
 import type { AuthState } from '../../domain/auth-state.ts';
 import type { ChatRecord, ScheduledTask } from '../../domain/chat-records.ts';
 import type { ScheduledEvent } from '../../domain/scheduled.ts';
+import type { ChatsController } from '../chats/chats-controller.ts';
 import type { ChatSettingsController } from '../task/chat-settings-controller.ts';
 import type { AppState } from './app-state.ts';
 import type { ControllerDeps } from './controller-deps.ts';
@@ -21,6 +22,7 @@ export type FirstReads = {
 };
 
 export interface RouterDeps extends ControllerDeps {
+  readonly chats: ChatsController;
   readonly chatSettings: ChatSettingsController;
 }
 
@@ -54,6 +56,7 @@ export class PortEventRouter {
       ports.sandbox.subscribe(sandbox => store.patch({ sandbox })),
       ports.agent.subscribe(event => this.#onAgent(event)),
       ports.scheduled.subscribe(event => this.#onScheduled(event)),
+      ports.notify.subscribe(chatId => this.#onNotificationClicked(chatId)),
       ports.decisions.subscribe(decisions => this.#replace('decisions', decisions)),
     ];
   }
@@ -91,7 +94,7 @@ export class PortEventRouter {
   }
 
   #initialChats(read: readonly ChatRecord[]): readonly ChatRecord[] {
-    const chats = applyRecordChanges(read, this.#changedChats);
+    const chats = this.#core.chats.retainCreations(applyRecordChanges(read, this.#changedChats));
     return chats.map(chat => this.#core.chatSettings.withPending(chat));
   }
 
@@ -125,8 +128,13 @@ export class PortEventRouter {
     if (this.#collecting && event.type === 'chat.removed') {
       this.#changedChats.set(event.chatId, null);
     }
-    const shown = this.#core.chatSettings.observe(event);
+    const shown = this.#core.chatSettings.observe(this.#core.chats.observe(event));
     this.#core.store.patch(state => afterAgentEvent(shown, state));
+  }
+
+  #onNotificationClicked(chatId: string): void {
+    this.#core.patchUi({ settingsOpen: false });
+    this.#core.selectChat(chatId);
   }
 
   #onScheduled(event: ScheduledEvent): void {

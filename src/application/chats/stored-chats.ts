@@ -1,0 +1,24 @@
+/** One chat among those of the state. */
+import type { ChatRecord } from '../../domain/chat-records.ts';
+import type { AppState } from '../app/app-state.ts';
+import type { StateChange } from '../app/app-store.ts';
+
+type Chats = Pick<AppState, 'chats'>;
+
+export function chatById({ chats }: Chats, chatId: string | null): ChatRecord | undefined {
+  return chats.find(({ id }) => id === chatId);
+}
+
+/** Nothing can be sent to a chat that is gone or deleted. */
+export function undeletedChat(state: Chats, chatId: string): ChatRecord | undefined {
+  const chat = chatById(state, chatId);
+  return chat?.deletedAt ? undefined : chat;
+}
+
+export function patchChat(
+  { chats }: Chats,
+  chatId: string,
+  patch: Partial<ChatRecord>,
+): StateChange {
+  return { chats: chats.map(chat => (chat.id === chatId ? { ...chat, ...patch } : chat)) };
+}
