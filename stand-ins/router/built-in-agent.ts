@@ -1,8 +1,11 @@
 /**
- * What the models say when nobody wrote a script: a small agent that looks around, writes the file
- * it was asked for and tells so. It knows no more than the conversation and the offered tools.
+ * What the models say when nobody wrote a script: a small agent that looks around, asks how a file
+ * is to be laid out, writes it and hands it over. It knows no more than the conversation and the
+ * offered tools, and leaves out the steps for which it has none.
  */
-import type { ModelAnswer, ModelMessage, ModelRequest, ModelTool } from './script.ts';
+import { UI_TOOL_NAMES } from '../../src/shared/ui-tools.ts';
+import { type BuiltInWords, wordsFor } from './built-in-words.ts';
+import type { ModelAnswer, ModelMessage, ModelRequest, ModelTool, ToolCall } from './script.ts';
 
 const FILE_NAME = /[\p{L}\d_-]+\.(?:txt|md|csv|html|json|py|js|ts|css|xml|yaml|yml)\b/iu;
 const ASKS_FOR_FILE =
@@ -12,6 +15,9 @@ const TITLE_REQUEST = /\btitle\b|заголов|назван/i;
 const FAILURE = /^(?!<path>).*\b(?:error|failed|rejected|denied)\b/i;
 /** Engines name the argument differently. */
 const PATH = /path/i;
+const QUOTED = /[«"“](.+?)[»"”]/s;
+/** The question tool tells each answer as "question"="answer". */
+const ANSWER = /"="(.*)"/s;
 const TITLE_WORDS = 6;
 
 /** The ways to see a folder, the best first: some may be missing, or fail. */
@@ -20,63 +26,87 @@ const LOOKS = [
   { tool: 'list', input: {} },
   { tool: 'bash', input: { command: 'ls', description: 'Lists the folder' } },
 ];
-const ENTRIES = /<entries>\n(.*?)\n\n/s;
+const ENTRIES = /<entries>\n(.*?)\n?\n\(\d+ entries\)/s;
 
-const WORDS = {
-  en: {
-    look: 'I look at what is in the folder.',
-    write: (file: string) => `Now I write ${file}.`,
-    done: (file: string) => `Done: ${file} is in the folder.`,
-    failed: (reason: string) => `That did not work: ${reason}`,
-    seen: (files: string) => `This is what I found in the folder:\n\n${files}`,
-    content: (task: string) => `# Your task\n\n${task}\n`,
-    file: 'note.md',
-    standIn:
-      'I am the stand-in for a model: I can list a folder and write a small file. Set up a real model to do more.',
-  },
-  ru: {
-    look: 'Смотрю, что есть в папке.',
-    write: (file: string) => `Теперь записываю ${file}.`,
-    done: (file: string) => `Готово: файл ${file} лежит в папке.`,
-    failed: (reason: string) => `Не получилось: ${reason}`,
-    seen: (files: string) => `Вот что я вижу в папке:\n\n${files}`,
-    content: (task: string) => `# Ваша задача\n\n${task}\n`,
-    file: 'заметка.md',
-    standIn:
-      'Я заменяю настоящую модель: умею показать папку и записать небольшой файл. Для большего подключите настоящую модель.',
-  },
-};
+interface Step extends ToolCall {
+  readonly result: string;
+}
+
+interface Turn {
+  readonly task: string;
+  readonly words: BuiltInWords;
+  readonly tools: readonly ModelTool[];
+  /** What the agent has done since the task was given. */
+  readonly steps: readonly Step[];
+}
 
 export function builtInAnswer({ messages, tools }: ModelRequest): ModelAnswer {
   const asked = messages.findLastIndex(({ role }) => role === 'user');
   const task = (messages[asked]?.text ?? '').trim().replace(/^"(.*)"$/s, '$1');
-  const words = /[а-яё]/i.test(task) ? WORDS.ru : WORDS.en;
+  const words = wordsFor(task);
   if (tools.length === 0)
     return [{ say: isTitleRequest(messages) ? titleOf(task) : words.standIn }];
 
-  const since = messages.slice(asked + 1);
-  const calls = since.flatMap(message => message.calls);
-  const result = since.findLast(({ role }) => role === 'tool')?.text ?? '';
-  const failed = FAILURE.test(result);
+  const turn = { task, words, tools, steps: stepsIn(messages.slice(asked + 1)) };
+  const written = turn.steps.find(({ name }) => name === 'write');
+  if (written) return handOver(turn, written);
+  const look = turn.steps.findLast(({ name }) => LOOKS.some(({ tool }) => tool === name));
+  if (!look || FAILURE.test(look.result)) return lookAround(turn, look);
 
-  const written = calls.find(({ name }) => name === 'write');
-  if (written) {
-    const [, file] = Object.entries(written.input).find(([name]) => PATH.test(name)) ?? [];
-    return [{ say: failed ? words.failed(result) : words.done(String(file)) }];
-  }
-  if (calls.length === 0 || failed) {
-    const offered = LOOKS.filter(({ tool }) => tools.some(({ name }) => name === tool));
-    const look = offered[calls.length];
-    if (!look) return [{ say: failed ? words.failed(result) : words.standIn }];
-    const start = calls.length === 0 ? [{ think: words.look }, { say: words.look }] : [];
-    return [...start, { call: look.tool, with: look.input }];
-  }
-  const found = ENTRIES.exec(result)?.[1] ?? result;
+  const found = (ENTRIES.exec(look.result)?.[1] ?? look.result).trim();
   const writer = tools.find(({ name }) => name === 'write');
-  if (!writer || !ASKS_FOR_FILE.test(task)) return [{ say: words.seen(found) }];
-  const file = freeName(FILE_NAME.exec(task)?.[0] ?? words.file, found);
-  const content = /[«"“](.+?)[»"”]/s.exec(task)?.[1] ?? words.content(task);
-  return [{ say: words.write(file) }, { call: 'write', with: writing(writer, file, content) }];
+  if (writer && ASKS_FOR_FILE.test(task)) {
+    return askThenWrite(turn, writer, freeName(FILE_NAME.exec(task)?.[0] ?? words.file, found));
+  }
+  const seen = found === '' ? words.empty : words.seen(found);
+  return [{ say: writer ? `${seen}\n\n${words.suggestion}` : seen }];
+}
+
+function lookAround({ words, tools, steps }: Turn, failed: Step | undefined): ModelAnswer {
+  const look = LOOKS.filter(({ tool }) => tools.some(({ name }) => name === tool))[steps.length];
+  if (!look) return [{ say: failed ? words.failed(failed.result) : words.standIn }];
+  const start = failed ? [] : [{ think: words.thought }, { say: words.look }];
+  return [...start, { call: look.tool, with: look.input }];
+}
+
+function askThenWrite(turn: Turn, writer: ModelTool, file: string): ModelAnswer {
+  const { words, tools, steps } = turn;
+  const asked = steps.find(({ name }) => name === 'question');
+  if (!asked && tools.some(({ name }) => name === 'question')) {
+    const options = [words.plain, words.checklist];
+    const questions = [{ header: words.header, question: words.question(file), options }];
+    return [{ say: words.ask }, { call: 'question', with: { questions } }];
+  }
+  const content = contentOf(turn, ANSWER.exec(asked?.result ?? '')?.[1] ?? words.plain.label);
+  const path = writer.inputs.find(input => PATH.test(input)) ?? 'path';
+  return [{ say: words.write(file) }, { call: 'write', with: { [path]: file, content } }];
+}
+
+function handOver({ words, tools, steps }: Turn, written: Step): ModelAnswer {
+  if (FAILURE.test(written.result)) return [{ say: words.failed(written.result) }];
+  const path = String(Object.entries(written.input).find(([name]) => PATH.test(name))?.[1]);
+  const sender = tools.find(({ name }) => UI_TOOL_NAMES.send_file.includes(name));
+  if (sender && steps.at(-1) === written) return [{ call: sender.name, with: { path } }];
+  return [{ say: words.done(path) }];
+}
+
+/** A layout in the user's own words is beyond this agent: it notes them down. */
+function contentOf({ task, words }: Turn, layout: string): string {
+  const quoted = QUOTED.exec(task)?.[1];
+  const text = quoted ?? task;
+  const points = text.split(/\s*[,;\n]\s*/).map(point => `- [ ] ${point}`);
+  const body = layout === words.checklist.label ? points.join('\n') : text;
+  const isOffered = layout === words.checklist.label || layout === words.plain.label;
+  const noted = isOffered ? body : `${body}\n\n${words.wish(layout)}`;
+  return quoted === undefined ? `${words.heading}\n\n${noted}\n` : noted;
+}
+
+/** This agent makes one call at a time, so calls and results come in the same order. */
+function stepsIn(messages: readonly ModelMessage[]): readonly Step[] {
+  const results = messages.filter(({ role }) => role === 'tool');
+  return messages
+    .flatMap(message => message.calls)
+    .map((call, index) => ({ ...call, result: results[index]?.text ?? '' }));
 }
 
 function isTitleRequest(messages: readonly ModelMessage[]): boolean {
@@ -93,8 +123,4 @@ function freeName(name: string, listing: string): string {
   let free = name;
   for (let number = 2; listing.includes(free); number += 1) free = `${stem}-${number}.${extension}`;
   return free;
-}
-
-function writing({ inputs }: ModelTool, file: string, content: string) {
-  return { [inputs.find(input => PATH.test(input)) ?? 'path']: file, content };
 }
