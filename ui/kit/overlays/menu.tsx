@@ -25,6 +25,10 @@ export interface MenuItem {
   readonly hint?: ReactNode;
   readonly danger?: boolean;
   readonly separatorBefore?: boolean;
+  /** Names the items from this one to the next separator. */
+  readonly heading?: string | undefined;
+  /** Given, the item is one of a choice. */
+  readonly checked?: boolean;
   readonly disabled?: boolean;
 }
 
@@ -92,6 +96,7 @@ export function MenuList({ ref, onClose, label, style, items, onSelect, nested }
     >
       {items.map(item => (
         <div key={item.id} role="none" className={item.separatorBefore ? 'menu-sep' : undefined}>
+          {item.heading && <div className="menu-heading">{item.heading}</div>}
           <MenuItemButton
             item={item}
             onPress={() => {
@@ -112,11 +117,13 @@ function MenuItemButton({
   readonly item: MenuItem;
   readonly onPress: () => void;
 }) {
-  const { icon, label, description, hint, danger, disabled } = item;
+  const { icon, label, description, hint, danger, disabled, checked } = item;
   return (
     <button
       type="button"
-      role="menuitem"
+      {...(checked === undefined
+        ? { role: 'menuitem' }
+        : { role: 'menuitemradio', 'aria-checked': checked })}
       disabled={disabled}
       className={classNames(
         'menu-item',
@@ -131,6 +138,7 @@ function MenuItemButton({
         {description && <span className="menu-desc">{description}</span>}
       </span>
       {hint && <span className="menu-hint">{hint}</span>}
+      {checked && <Icon name="check" />}
     </button>
   );
 }
