@@ -5,5 +5,6 @@ declare module 'react' {
   interface CSSProperties {
     '--gutter-digits'?: number;
     '--icon-size'?: string;
+    '--sidebar-depth'?: number;
   }
 }

@@ -9,6 +9,8 @@ export const LEGACY_TITLE_SUFFIX = { copy: ' (копия)', fork: ' (форк)' 
 
 export const TITLE_MAX = 78;
 export const MODEL_TITLE_CHARS = 80;
+/** The longest title that the user may give. */
+export const CHAT_TITLE_LIMIT = 200;
 
 const ELLIPSIS = '…';
 

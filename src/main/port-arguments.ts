@@ -3,6 +3,7 @@
  * follow from this table, so neither can miss the other.
  */
 
+import { CHAT_TITLE_LIMIT } from '../domain/chat-titles.ts';
 import { MESSAGE_TEXT_MAX, PERMISSION_NOTE_MAX } from '../domain/message-limits.ts';
 import type { PortAnswerOf, PortArgumentsOf } from '../domain/port-contract.ts';
 import { MAX_EDIT_BYTES } from '../domain/preview-kind.ts';
@@ -92,7 +93,7 @@ export const PORT_ARGUMENTS = {
     answerPermission: [anyChat, partId, decision, permissionNote],
     answerQuestion: [anyChat, partId, questionAnswers],
     dismissQuestion: [anyChat, partId],
-    rename: [anyChat, text(200, 'title')],
+    rename: [anyChat, text(CHAT_TITLE_LIMIT, 'title')],
     pin: [anyChat, flag('pinned')],
     duplicate: [anyChat],
     startProposal: [anyChat, partId],

@@ -1,7 +1,57 @@
-/** The left column of the window. */
+/** The left column of the window: a new task, projects, chats and the account. */
+import { AccountMenu } from '../account/account-menu.tsx';
+import { useApp, useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { ProjectEditorDialog } from '../projects/project-editor-dialog.tsx';
+import { NewTaskButton } from './new-task-button.tsx';
+import { ProjectsGroup } from './projects-group.tsx';
+import { RecentChatsGroup } from './recent-chats-group.tsx';
+import { sidebarArrowKey } from './row-focus.ts';
+import { RowMenus } from './row-menus.tsx';
 import { SidebarResizer } from './sidebar-resizer.tsx';
 import './sidebar.css';
 
 export function Sidebar() {
-  return <SidebarResizer>{null}</SidebarResizer>;
+  const app = useApp();
+  const collapsed = useStore(state => state.settings.sidebarCollapsed);
+  const isCreatingProject = useStore(state => state.ui.projectEditorOpen);
+  return (
+    <>
+      {collapsed ? <CollapsedSidebar /> : <ExpandedSidebar />}
+      {isCreatingProject && (
+        <ProjectEditorDialog onClose={() => app.patchUi({ projectEditorOpen: false })} />
+      )}
+    </>
+  );
+}
+
+function ExpandedSidebar() {
+  return (
+    <SidebarResizer>
+      <RowMenus>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the rows in it */}
+        <div
+          className="sidebar-rows"
+          onKeyDown={event => sidebarArrowKey(event, event.currentTarget)}
+        >
+          <NewTaskButton />
+          <div className="sidebar-scroll">
+            <ProjectsGroup />
+            <RecentChatsGroup />
+          </div>
+        </div>
+      </RowMenus>
+      <AccountMenu />
+    </SidebarResizer>
+  );
+}
+
+function CollapsedSidebar() {
+  const t = useT();
+  return (
+    <nav className="sidebar is-collapsed" aria-label={t('nav.menu')}>
+      <NewTaskButton compact />
+      <AccountMenu compact />
+    </nav>
+  );
 }

@@ -1,0 +1,62 @@
+/** Who is signed in and with how much money, at the foot of the sidebar, and what can be done about it. */
+import { useRef, useState } from 'react';
+import { useApp, useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { Menu } from '../kit/overlays/menu.tsx';
+import type { RowAction } from '../kit/overlays/use-row-menu.tsx';
+import { AccountButton } from './account-button.tsx';
+import { useMenuSettings } from './use-menu-settings.tsx';
+
+/** `compact`: only the avatar. */
+export function AccountMenu({ compact = false }: { readonly compact?: boolean }) {
+  const t = useT();
+  const button = useRef<HTMLButtonElement>(null);
+  const [open, setOpen] = useState(false);
+  const settings = useMenuSettings();
+  const actions = [...settings.actions, ...useAccountActions()];
+  return (
+    <>
+      <AccountButton ref={button} compact={compact} open={open} onClick={() => setOpen(!open)} />
+      <Menu
+        open={open}
+        anchor={button}
+        placement="top"
+        label={t('account.menu')}
+        items={actions}
+        onSelect={id => actions.find(action => action.id === id)?.run()}
+        onClose={() => setOpen(false)}
+      />
+      {settings.element}
+    </>
+  );
+}
+
+function useAccountActions(): readonly RowAction[] {
+  const t = useT();
+  const { auth, capabilities } = useApp();
+  const isSignedIn = useStore(state => state.auth.kind === 'signed-in');
+  const actions: readonly (RowAction | false)[] = [
+    isSignedIn && {
+      id: 'topup',
+      label: t('account.topUp'),
+      icon: 'plus',
+      separatorBefore: true,
+      run: () => auth.topUp(),
+    },
+    {
+      id: 'cabinet',
+      label: t('account.cabinet'),
+      icon: 'externalLink',
+      separatorBefore: !isSignedIn,
+      run: () => auth.openCabinet(),
+    },
+    !capabilities.controlled && {
+      id: 'signout',
+      label: t('account.signOut'),
+      icon: 'logOut',
+      separatorBefore: true,
+      run: () => auth.signOut(),
+    },
+  ];
+  return actions.filter(action => action !== false);
+}

@@ -1,0 +1,136 @@
+/** The chats that were taken off the lists, and the ways back. */
+import { useMemo, useState } from 'react';
+import { chatArchiveState, runsOnServer } from '../../src/application/chats/chat-list.ts';
+import { formatShortTime } from '../../src/application/texts/formats.ts';
+import { chatTitleText } from '../../src/application/texts/title-texts.ts';
+import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import { useApp, useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { Button } from '../kit/button.tsx';
+import { PaneEmpty } from '../kit/empty-state.tsx';
+import { FadeText } from '../kit/fade-text.tsx';
+import { IconButton } from '../kit/icon-button.tsx';
+import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
+import { Dialog } from '../kit/overlays/dialog.tsx';
+import { SegmentedControl } from '../kit/segmented-control.tsx';
+import { WindowedList } from '../kit/windowed-list.tsx';
+import './archive-dialog.css';
+
+const SHELVES = ['archived', 'deleted'] as const;
+const ROW_HEIGHT = 40;
+
+type Shelf = (typeof SHELVES)[number];
+
+export function ArchiveDialog({ onClose }: { readonly onClose: () => void }) {
+  const t = useT();
+  const { chats } = useApp();
+  const all = useStore(state => state.chats);
+  const shelves = useMemo(
+    () => ({ archived: shelved(all, 'archived'), deleted: shelved(all, 'deleted') }),
+    [all],
+  );
+  // Whoever comes here has most likely just missed a chat.
+  const [shelf, setShelf] = useState<Shelf>(
+    shelvedAt(shelves.deleted[0]) > shelvedAt(shelves.archived[0]) ? 'deleted' : 'archived',
+  );
+  const [purged, askPurge] = useState<ChatRecord | null>(null);
+  const options = SHELVES.map(value => ({
+    value,
+    label: `${t(`settings.archive.${value}`)} (${shelves[value].length})`,
+  }));
+
+  return (
+    <>
+      <Dialog open title={t('settings.archive')} className="archive-dialog" onClose={onClose}>
+        <SegmentedControl
+          label={t('settings.archive')}
+          options={options}
+          value={shelf}
+          onChange={setShelf}
+        />
+        <p className="archive-hint">{t(`settings.archive.${shelf}Hint`)}</p>
+        <div key={shelf} className="archive-list">
+          {shelves[shelf].length === 0 && (
+            <PaneEmpty
+              icon={shelf === 'archived' ? 'box' : 'trash'}
+              hint={t(`settings.archive.${shelf}Empty`)}
+            />
+          )}
+          <WindowedList
+            items={shelves[shelf]}
+            itemKey={idOf}
+            estimate={ROW_HEIGHT}
+            renderItem={chat => <ShelvedChat chat={chat} onPurge={askPurge} />}
+          />
+        </div>
+      </Dialog>
+      {purged && (
+        <ConfirmDialog
+          open
+          title={t('settings.archive.purgeOneTitle')}
+          confirmLabel={t('settings.archive.purge')}
+          confirmIcon="trash"
+          onCancel={() => askPurge(null)}
+          onConfirm={() => {
+            askPurge(null);
+            void chats.purgeChat(purged.id);
+          }}
+        >
+          {t('settings.archive.purgeOneText', { name: chatTitleText(t, purged) })}
+        </ConfirmDialog>
+      )}
+    </>
+  );
+}
+
+interface ShelvedChatProps {
+  readonly chat: ChatRecord;
+  readonly onPurge: (chat: ChatRecord) => void;
+}
+
+function ShelvedChat({ chat, onPurge }: ShelvedChatProps) {
+  const t = useT();
+  const { chats } = useApp();
+  const title = chatTitleText(t, chat);
+  const isDeleted = chatArchiveState(chat) === 'deleted';
+  const back = t(isDeleted ? 'settings.archive.restore' : 'settings.archive.unarchive');
+  return (
+    <div className="archive-row">
+      <FadeText text={title} deferMeasurement>
+        <span title={title}>{title}</span>
+      </FadeText>
+      <span className="archive-time">{formatShortTime(shelvedAt(chat), t.language)}</span>
+      <Button
+        size="sm"
+        aria-label={`${back}: ${title}`}
+        onClick={() => (isDeleted ? chats.restoreChat(chat.id) : chats.archiveChat(chat.id, false))}
+      >
+        {back}
+      </Button>
+      {/* A server deletes for good: that isn't done without asking. */}
+      {(isDeleted || !runsOnServer(chat)) && (
+        <IconButton
+          icon="trash"
+          size="xs"
+          label={`${t(isDeleted ? 'settings.archive.purge' : 'common.delete')}: ${title}`}
+          onClick={() => (isDeleted ? onPurge(chat) : chats.removeChat(chat.id))}
+        />
+      )}
+    </div>
+  );
+}
+
+/** The last that was put there comes first. */
+function shelved(chats: readonly ChatRecord[], shelf: Shelf): readonly ChatRecord[] {
+  return chats
+    .filter(chat => chatArchiveState(chat) === shelf)
+    .sort((a, b) => shelvedAt(b) - shelvedAt(a));
+}
+
+function shelvedAt(chat: ChatRecord | undefined): number {
+  return chat?.deletedAt ?? chat?.archivedAt ?? 0;
+}
+
+function idOf({ id }: ChatRecord): string {
+  return id;
+}

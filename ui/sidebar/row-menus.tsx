@@ -1,0 +1,74 @@
+/** The menus and dialogs of the sidebar's rows. They stand beside the rows, whose keys aren't theirs. */
+import {
+  createContext,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import type { ProjectEntry } from '../../src/application/projects/derive-projects.ts';
+import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import type { OpenRowMenu } from '../kit/overlays/use-row-menu.tsx';
+import { useProjectMenu } from '../projects/use-project-menu.tsx';
+import { rowsAround } from './row-focus.ts';
+import { useChatMenu } from './use-chat-menu.tsx';
+
+interface Menus {
+  /** A chat can stand in two lists: it is renamed in the row that asked. */
+  openChatMenu(
+    chat: ChatRecord,
+    event: MouseEvent<HTMLElement>,
+    atPointer: boolean,
+    rename: () => void,
+  ): void;
+  askDelete(chat: ChatRecord, row: Element): void;
+  readonly openProjectMenu: OpenRowMenu<ProjectEntry>;
+}
+
+const MenusContext = createContext<Menus | null>(null);
+
+export function useRowMenus(): Menus {
+  const menus = useContext(MenusContext);
+  if (!menus) throw new Error('RowMenus missing');
+  return menus;
+}
+
+export function RowMenus({ children }: { readonly children: ReactNode }) {
+  const asker = useRef<{ readonly row: Element; readonly rename?: () => void }>(null);
+  const [heirs, setHeirs] = useState<readonly HTMLElement[]>([]);
+  const onLeave = () => setHeirs(asker.current ? rowsAround(asker.current.row) : []);
+  const chatMenu = useChatMenu({ onRename: () => asker.current?.rename?.(), onLeave });
+  const projectMenu = useProjectMenu({ onLeave });
+
+  // The keyboard goes on from where a row was, not from the top of the window.
+  useEffect(() => heirs.find(row => row.isConnected)?.focus(), [heirs]);
+
+  const menus = useMemo<Menus>(
+    () => ({
+      openChatMenu(chat, event, atPointer, rename) {
+        asker.current = { row: event.currentTarget, rename };
+        chatMenu.open(chat, event, atPointer);
+      },
+      askDelete(chat, row) {
+        asker.current = { row };
+        chatMenu.askDelete(chat);
+      },
+      openProjectMenu(project, event, atPointer) {
+        asker.current = { row: event.currentTarget };
+        projectMenu.open(project, event, atPointer);
+      },
+    }),
+    [chatMenu.open, chatMenu.askDelete, projectMenu.open],
+  );
+
+  return (
+    <>
+      <MenusContext value={menus}>{children}</MenusContext>
+      {chatMenu.element}
+      {projectMenu.element}
+    </>
+  );
+}

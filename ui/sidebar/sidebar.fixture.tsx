@@ -1,0 +1,35 @@
+/** The sidebar over a main process that takes every change of a chat, and the test's chats and settings. */
+import { createRoot } from 'react-dom/client';
+import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import type { SettingsDocument } from '../../src/domain/settings-document.ts';
+import { type ScriptedWindow, startScriptedWindow } from '../../test/support/scripted-window.ts';
+import { AppProvider } from '../app/app-context.tsx';
+import { Sidebar } from './sidebar.tsx';
+import '../tokens.css';
+import '../base.css';
+
+export interface SidebarWindow {
+  show(chats: readonly ChatRecord[], settings: SettingsDocument): Promise<void>;
+  readonly scripted: ScriptedWindow;
+}
+
+const CHANGES = ['rename', 'pin', 'archive', 'remove', 'restore', 'purge'];
+
+const show: SidebarWindow['show'] = async (chats, settings) => {
+  const scripted = await startScriptedWindow({
+    ...Object.fromEntries(CHANGES.map(method => [`agent.${method}`, undefined])),
+    'agent.listChats': chats,
+    'settings.load': { language: 'en', ...settings },
+    'sandbox.pickFolder': '/work/site',
+  });
+  Object.assign(window, { scripted });
+  createRoot(document.getElementById('root') as HTMLElement).render(
+    <AppProvider value={{ app: scripted.app }}>
+      <div style={{ display: 'flex', height: '100%' }}>
+        <Sidebar />
+      </div>
+    </AppProvider>,
+  );
+};
+
+Object.assign(window, { show });

@@ -1,0 +1,249 @@
+import { expect, onTestFinished, test } from 'vitest';
+import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import type { SettingsDocument } from '../../src/domain/settings-document.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
+import { chat } from '../../test/support/chat-records.ts';
+import { openComponentPage } from '../../test/support/component-page.ts';
+import type { SidebarWindow } from './sidebar.fixture.tsx';
+
+declare const show: SidebarWindow['show'];
+declare const scripted: SidebarWindow['scripted'];
+
+/** "c1" is the newest. */
+function many(count: number): ChatRecord[] {
+  return Array.from({ length: count }, (_, i) => chat(`c${i + 1}`, { updatedAt: count - i }));
+}
+
+function chatIn(id: string, path: string): ChatRecord {
+  const settings = { ...DEFAULT_TASK_SETTINGS, folders: [{ path, mode: 'rw' } as const] };
+  return chat(id, { folder: path, settings });
+}
+
+async function open(chats: readonly ChatRecord[], settings: SettingsDocument = {}) {
+  const opened = await openComponentPage(new URL('./sidebar.fixture.tsx', import.meta.url));
+  onTestFinished(() => opened[Symbol.asyncDispose]());
+  const { page } = opened;
+  await page.evaluate(
+    json => show(...(JSON.parse(json) as Parameters<typeof show>)),
+    JSON.stringify([chats, settings]),
+  );
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const item = (name: string | RegExp) => page.getByRole('menuitem', { name });
+  return {
+    page,
+    button,
+    item,
+    rows: (group: string) =>
+      expect.poll(() =>
+        page.getByRole('region', { name: group }).locator('.sidebar-row-main').allInnerTexts(),
+      ),
+    focused: () => expect.poll(() => page.evaluate(() => document.activeElement?.textContent)),
+    calls: (method: string) =>
+      expect.poll(() => page.evaluate(name => scripted.argumentsOf(name), method)),
+    async choose(row: string, action: string) {
+      await button(row).last().click({ button: 'right' });
+      await item(action).click();
+    },
+  };
+}
+
+test('the eleventh chat comes in when one is archived, and the keyboard goes on below that one', async () => {
+  const { button, choose, rows, focused } = await open(many(11));
+  await button('Show all (11)').waitFor();
+  await rows('Recents').toHaveLength(10);
+  await choose('c3', 'Archive');
+  await rows('Recents').toEqual(['c1', 'c2', 'c4', 'c5', 'c6', 'c7', 'c8', 'c9', 'c10', 'c11']);
+  expect(await button('Show all (11)').count()).toBe(0);
+  await focused().toBe('c4');
+});
+
+test('every one of thousands of chats can be reached, though few are drawn', async () => {
+  const { page, button, focused } = await open(many(5000));
+  await button('Show all (5000)').click();
+  await button('c1').focus();
+  for (let row = 2; row <= 70; row++) {
+    await page.locator(`[title=c${row}]`).waitFor();
+    await page.keyboard.press('ArrowDown');
+  }
+  await focused().toBe('c70');
+  await expect
+    .poll(async () => {
+      await page.locator('.sidebar-scroll').evaluate(list => list.scrollTo(0, list.scrollHeight));
+      return button('c5000').count();
+    })
+    .toBe(1);
+  await button('c5000').click();
+  expect(await button('c5000').getAttribute('aria-current')).toBe('page');
+  expect(await page.locator('.sidebar-row').count()).toBeLessThan(200);
+  await button('Collapse').click();
+  await button('c1').waitFor();
+});
+
+test('the arrows pass over heads and secondary buttons, and stop at the ends', async () => {
+  const { page, button, focused } = await open([chat('a', { updatedAt: 1 }), chatIn('b', '/site')]);
+  await button('New task').focus();
+  for (const [key, row] of [
+    ['ArrowUp', 'New task'],
+    ['ArrowDown', 'site'],
+    ['ArrowDown', 'a'],
+    ['ArrowDown', 'b'],
+    ['ArrowDown', 'b'],
+    ['Tab', ''],
+    ['ArrowUp', 'a'],
+  ] as const) {
+    await page.keyboard.press(key);
+    await focused().toBe(row);
+  }
+});
+
+test('a title is renamed once and only to something new, and keys give the focus back', async () => {
+  const { page, button, choose, calls, focused } = await open(many(2));
+  await button('c1').focus();
+  for (const [typed, key] of [
+    [' c1 ', 'Enter'],
+    ['  ', 'Enter'],
+    ['no', 'Escape'],
+  ] as const) {
+    await page.keyboard.press('F2');
+    await page.keyboard.type(typed);
+    await page.keyboard.press(key);
+    await focused().toBe('c1');
+  }
+  expect(await button('c1').getAttribute('aria-current')).toBeNull();
+  await choose('c1', 'Rename');
+  await page.keyboard.type('Plans');
+  await page.keyboard.press('Enter');
+  await focused().toBe('Plans');
+  await choose('c2', 'Rename');
+  await page.keyboard.type('Left');
+  await button('New task').click();
+  await calls('agent.rename').toEqual([
+    ['c1', 'Plans'],
+    ['c2', 'Left'],
+  ]);
+  await focused().toBe('New task');
+});
+
+test('a chat that stands in two lists is renamed where it was asked, also while it moves', async () => {
+  const { page, button, calls } = await open([chatIn('a', '/site'), chatIn('b', '/site')]);
+  await button('site').click();
+  await button('a').first().press('F2');
+  await page.keyboard.type('Ne');
+  const moved = { ...chatIn('b', '/site'), updatedAt: 9 };
+  await page.evaluate(
+    json => scripted.tell({ type: 'chat.updated', chat: JSON.parse(json) }),
+    JSON.stringify(moved),
+  );
+  await page.keyboard.type('w');
+  expect(await page.getByRole('textbox').count()).toBe(1);
+  await page.keyboard.press('Enter');
+  await calls('agent.rename').toEqual([['a', 'New']]);
+});
+
+test('folded forks leave the list, and only what goes on in a chat is marked', async () => {
+  const { page, button, rows } = await open([
+    chat('source', { updatedAt: 1, status: 'done' }),
+    chat('fork', { updatedAt: 3, forkSource: 'source', status: 'awaiting' }),
+    chat('other', { updatedAt: 2, status: 'running' }),
+  ]);
+  await rows('Recents').toEqual(['other', 'source', 'fork']);
+  const marks = await page
+    .locator('.sidebar-row [role=img]')
+    .evaluateAll(all => all.map(mark => mark.ariaLabel));
+  expect(marks).toEqual(['Working', 'Needs approval']);
+  await button('Forks: 1').click();
+  await rows('Recents').toEqual(['other', 'source']);
+});
+
+test('what was deleted or archived can be brought back, and nothing goes without a question', async () => {
+  const { page, button, item, choose, rows, calls } = await open(many(3));
+  await button('c1').press('Delete');
+  await page.keyboard.press('Enter');
+  await calls('agent.remove').toEqual([]);
+  await choose('c3', 'Archive');
+  for (const title of ['c1', 'c2']) {
+    await button(title).press('Delete');
+    await button('Delete').click();
+  }
+  await rows('Recents').toEqual([]);
+
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await item('Archive and deleted').click();
+  await button('Restore: c1').click();
+  await button('Delete for good: c2').click();
+  await calls('agent.purge').toEqual([]);
+  await button('Delete for good').click();
+  await calls('agent.purge').toEqual([['c2']]);
+  await page.getByRole('radio', { name: 'Archive (1)' }).click();
+  await button('Bring back: c3').click();
+  await page.keyboard.press('Escape');
+  await rows('Recents').toEqual(['c1', 'c3']);
+});
+
+test('a project is created from its folder, takes a chat and a new task, and leaves them when it goes', async () => {
+  const { page, button, choose, rows } = await open(many(1));
+  await button('New project').click();
+  expect(await button('Create project').isDisabled()).toBe(true);
+  await button('Add folder').click();
+  await button('Add folder').click();
+  await page.getByRole('textbox').press('Enter');
+  await rows('Projects').toEqual(['site']);
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  const draftFolders = () => page.evaluate(() => scripted.app.store.get().draftSettings.folders);
+  expect(await draftFolders()).toEqual([{ path: '/work/site', mode: 'rw' }]);
+
+  await choose('c1', 'Move to project');
+  await page.getByRole('radio', { name: 'No project', checked: true }).waitFor();
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
+  await button('site').click();
+  await rows('Projects').toEqual(['site', 'c1']);
+
+  await choose('site', 'Remove from list');
+  await button('Remove from list').click();
+  await rows('Projects').toEqual([]);
+  await rows('Recents').toEqual(['c1']);
+});
+
+test('a project that is refused stays in its editor as it was typed', async () => {
+  const projects = Array.from({ length: 64 }, (_, i) => ({
+    path: `/p${i}`,
+    name: `p${i}`,
+    mode: 'rw' as const,
+    createdAt: 0,
+    updatedAt: 0,
+  }));
+  const { page, button, rows } = await open([], { projects });
+  await rows('Projects').toHaveLength(5);
+  await button('Show all (64)').click();
+  await rows('Projects').toHaveLength(64);
+  await button('New project').click();
+  await page.keyboard.type('One more\n');
+  expect(await page.evaluate(() => scripted.app.store.get().ui.toast?.errorCode)).toBe(
+    'project-limit',
+  );
+  expect(await page.getByRole('textbox').inputValue()).toBe('One more');
+});
+
+test('the width is kept within its bounds and stored', async () => {
+  const { page } = await open([], { sidebarWidth: 1000 });
+  expect((await page.getByRole('navigation').boundingBox())?.width).toBe(420);
+  await page.getByRole('separator').press('Shift+ArrowLeft');
+  await expect
+    .poll(() => page.evaluate(() => scripted.app.store.get().settings.sidebarWidth))
+    .toBe(356);
+  expect((await page.getByRole('navigation').boundingBox())?.width).toBe(356);
+});
+
+test('the collapsed sidebar still leads to the theme and the language', async () => {
+  const { page, button } = await open([], { sidebarCollapsed: true });
+  for (const name of ['Dark', 'Русский']) {
+    await button('Account menu: Ada 5.00 ₽').click();
+    await page.getByRole('menuitemradio', { name }).click();
+  }
+  await button('Меню аккаунта: Ada 5,00 ₽').click();
+  expect(await page.getByRole('menuitemradio', { checked: true }).allInnerTexts()).toEqual([
+    'Тёмная',
+    'Русский',
+  ]);
+});

@@ -1,0 +1,109 @@
+/** What can be done with a chat in a list. The host places `element` once, beside its rows. */
+import { useState } from 'react';
+import { runsOnServer } from '../../src/application/chats/chat-list.ts';
+import { shortcutLabel } from '../../src/application/texts/shortcut-labels.ts';
+import { chatTitleText } from '../../src/application/texts/title-texts.ts';
+import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import { useApp } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
+import { type RowAction, useRowMenu } from '../kit/overlays/use-row-menu.tsx';
+import { MoveChatDialog } from '../projects/move-chat-dialog.tsx';
+
+interface ChatMenuOptions {
+  readonly onRename: (chat: ChatRecord) => void;
+  /** The chat may be about to leave its list. */
+  readonly onLeave?: () => void;
+}
+
+export function useChatMenu({ onRename, onLeave }: ChatMenuOptions) {
+  const t = useT();
+  const { chats, capabilities } = useApp();
+  const [moved, askProject] = useState<ChatRecord | null>(null);
+  const [deleted, askDelete] = useState<ChatRecord | null>(null);
+
+  const menu = useRowMenu<ChatRecord>(t('common.more'), chat => {
+    const { id, pinned } = chat;
+    const actions: readonly RowAction[] = [
+      {
+        id: 'rename',
+        label: t('common.rename'),
+        icon: 'pencil',
+        hint: 'F2',
+        run: () => onRename(chat),
+      },
+      {
+        id: 'pin',
+        label: t(pinned ? 'common.unpin' : 'common.pin'),
+        icon: 'pin',
+        run: () => chats.pinChat(id, !pinned),
+      },
+      {
+        id: 'fork',
+        label: t('chats.fork'),
+        icon: 'gitBranch',
+        run: () => chats.forkChat(id, null),
+      },
+      {
+        id: 'duplicate',
+        label: t('common.duplicate'),
+        icon: 'copy',
+        run: () => chats.duplicateChat(id),
+      },
+      { id: 'move', label: t('chats.move'), icon: 'folder', run: () => askProject(chat) },
+      {
+        id: 'archive',
+        label: t('chats.archive'),
+        icon: 'box',
+        separatorBefore: true,
+        run() {
+          onLeave?.();
+          void chats.archiveChat(id);
+        },
+      },
+      {
+        id: 'delete',
+        label: t('common.delete'),
+        icon: 'trash',
+        hint: shortcutLabel('Del', capabilities.clientPlatform),
+        danger: true,
+        run: () => askDelete(chat),
+      },
+    ];
+    return runsOnServer(chat) ? actions.filter(action => action.id !== 'move') : actions;
+  });
+
+  const element = (
+    <>
+      {menu.element}
+      {moved && (
+        <MoveChatDialog
+          chat={moved}
+          onClose={() => {
+            onLeave?.();
+            askProject(null);
+          }}
+        />
+      )}
+      {deleted && (
+        <ConfirmDialog
+          open
+          title={t('chats.deleteTitle')}
+          confirmLabel={t('common.delete')}
+          confirmIcon="trash"
+          onCancel={() => askDelete(null)}
+          onConfirm={() => {
+            onLeave?.();
+            askDelete(null);
+            void chats.removeChat(deleted.id);
+          }}
+        >
+          {t(runsOnServer(deleted) ? 'chats.deleteServerText' : 'chats.deleteText', {
+            title: chatTitleText(t, deleted),
+          })}
+        </ConfirmDialog>
+      )}
+    </>
+  );
+  return { open: menu.open, askDelete, element };
+}
