@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { standInForTexts } from './selected-text.ts';
 import type { ScrollRoot, WindowedViewport } from './windowed-list-viewport.ts';
 
 export type RowElement = 'div' | 'span' | 'li' | 'tbody';
@@ -24,6 +25,8 @@ export interface RowSetting<Item> {
   readonly ready: boolean;
   readonly estimate: number | ((item: Item, index: number) => number);
   readonly renderItem: (item: Item, index: number) => ReactNode;
+  readonly rowId: ((item: Item) => string) | undefined;
+  readonly itemText: ((item: Item) => string) | undefined;
   readonly placeholder: ((height: number, item: Item) => ReactNode) | undefined;
   readonly selectablePlaceholder: boolean;
   readonly firstNumber: number;
@@ -35,16 +38,17 @@ interface WindowedRowProps<Item> {
   readonly item: Item;
   readonly index: number;
   readonly windowed: boolean;
+  /** Drawn at first, before it is known what is near the screen. */
+  readonly eager: boolean;
 }
 
-const DRAWN_AT_FIRST = 4;
 const NO_LAYOUT: CSSProperties = { display: 'contents' };
 
-function Row<Item>({ setting, rowKey, item, index, windowed }: WindowedRowProps<Item>) {
+function Row<Item>({ setting, rowKey, item, index, windowed, eager }: WindowedRowProps<Item>) {
   const { viewport, heights, as: Element, root, ready, selectablePlaceholder } = setting;
   const element = useRef<HTMLElement | null>(null);
   const keepElement = useKeeper(element);
-  const [visible, setVisible] = useState(!windowed || index < DRAWN_AT_FIRST);
+  const [visible, setVisible] = useState(!windowed || eager);
   const shown = !windowed || visible;
 
   useLayoutEffect(() => {
@@ -72,8 +76,11 @@ function Row<Item>({ setting, rowKey, item, index, windowed }: WindowedRowProps<
     return () => sizes.disconnect();
   }, [viewport, heights, rowKey, windowed, shown, item]);
 
+  useUndrawnText(element, setting, shown ? null : () => [item]);
+
   const attributes = {
     ref: keepElement,
+    id: windowed ? setting.rowId?.(item) : undefined,
     className: `virtual-row virtual-row-${Element}`,
     'data-virtual-index': windowed ? index : undefined,
     ...(Element === 'li' && { value: setting.firstNumber + index }),
@@ -129,6 +136,7 @@ function Stretch<Item>({ setting, items, keys, from, to, onReach }: WindowedStre
       blank: true,
     });
   }, [viewport, root, ready, from, to, onReach]);
+  useUndrawnText(element, setting, () => items.slice(from, to));
 
   return (
     <Element
@@ -145,6 +153,18 @@ function Stretch<Item>({ setting, items, keys, from, to, onReach }: WindowedStre
 
 /** One placeholder for many rows that were never near the screen: thousands of their own would take time. */
 export const WindowedStretch = memo(Stretch) as typeof Stretch;
+
+/** Lets a placeholder tell what it stands for, when a selection that reaches over it is copied. */
+function useUndrawnText<Item>(
+  element: RefObject<HTMLElement | null>,
+  { itemText }: RowSetting<Item>,
+  items: (() => readonly Item[]) | null,
+): void {
+  useLayoutEffect(() => {
+    if (!element.current || !itemText || !items) return;
+    return standInForTexts(element.current, () => items().map(item => itemText(item)));
+  });
+}
 
 /** Sets the reference from an element of any kind. */
 function useKeeper(reference: RefObject<HTMLElement | null>) {

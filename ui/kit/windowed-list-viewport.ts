@@ -38,6 +38,11 @@ export class WindowedViewport {
   readonly #protectedRows = new Map<Element, ProtectedRow>();
   #unseen: Element[] = [];
   #frame = 0;
+  readonly #band: number;
+
+  constructor(band = BAND_PX) {
+    this.#band = band;
+  }
 
   register(
     row: Element,
@@ -141,7 +146,7 @@ export class WindowedViewport {
         isNew = false;
         for (const entry of entries) this.#listeners.get(entry.target)?.(entry.isIntersecting);
       },
-      { root, rootMargin: `${BAND_PX}px 0px` },
+      { root, rootMargin: `${this.#band}px 0px` },
     );
     this.#roots.set(root, state);
     this.#observers.set(root, observer);

@@ -34,6 +34,14 @@ interface WindowedListProps<Item> {
   readonly pinned?: (item: Item) => boolean;
   /** The first and the last item are always drawn: selecting everything reaches from one to the other. */
   readonly keepEnds?: boolean;
+  /** For a list that opens at its end: so many of the last items are drawn at once, in place of the first. */
+  readonly eagerTail?: number;
+  /** Rows are drawn within so many pixels of the screen. */
+  readonly band?: number;
+  /** The id of a row's element, drawn or not. Rows that were never near the screen have no element yet. */
+  readonly rowId?: (item: Item) => string;
+  /** What is copied for an item while it isn't drawn: see `selectedText`. */
+  readonly itemText?: (item: Item) => string;
   /** What scrolls; a reference to nothing means the page. Found by itself when absent. */
   readonly root?: RefObject<Element | null>;
   readonly placeholder?: (height: number, item: Item) => ReactNode;
@@ -45,6 +53,7 @@ interface WindowedListProps<Item> {
 
 /** So many rows share a placeholder until they are near the screen for the first time. */
 const STRETCH = 64;
+const EAGER_HEAD = 4;
 
 /** A list of any length whose rows are real only near the screen. */
 export function WindowedList<Item>({
@@ -56,12 +65,16 @@ export function WindowedList<Item>({
   as = 'div',
   pinned,
   keepEnds = false,
+  eagerTail,
+  band,
+  rowId,
+  itemText,
   root,
   placeholder,
   selectablePlaceholder = false,
   firstNumber = 1,
 }: WindowedListProps<Item>) {
-  const [viewport] = useState(() => new WindowedViewport());
+  const [viewport] = useState(() => new WindowedViewport(band));
   const [heights] = useState(() => new Map<RowKey, number>());
   const [reached] = useState(() => new Set<RowKey>());
   const [, redraw] = useReducer((count: number) => count + 1, 0);
@@ -88,6 +101,8 @@ export function WindowedList<Item>({
       ready: scroll.ready,
       estimate,
       renderItem,
+      rowId,
+      itemText,
       placeholder,
       selectablePlaceholder,
       firstNumber,
@@ -99,6 +114,8 @@ export function WindowedList<Item>({
       scroll,
       estimate,
       renderItem,
+      rowId,
+      itemText,
       placeholder,
       selectablePlaceholder,
       firstNumber,
@@ -114,8 +131,11 @@ export function WindowedList<Item>({
 
   const isPinned = (item: Item, index: number) =>
     pinned?.(item) === true || (keepEnds && (index === 0 || index === items.length - 1));
+  const isEager = (index: number) =>
+    eagerTail === undefined ? index < EAGER_HEAD : index >= items.length - eagerTail;
   const stretches = stretchesOf(items.length, index => {
-    if (!windowed || selectablePlaceholder || reached.has(keyAt(keys, index))) return true;
+    if (!windowed || selectablePlaceholder || isEager(index)) return true;
+    if (reached.has(keyAt(keys, index))) return true;
     const item = items[index];
     return item !== undefined && isPinned(item, index);
   });
@@ -138,6 +158,7 @@ export function WindowedList<Item>({
           setting={setting}
           item={item}
           index={from}
+          eager={isEager(from)}
           windowed={windowed && !isPinned(item, from)}
         />
       );

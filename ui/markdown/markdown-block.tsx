@@ -110,6 +110,7 @@ function ListView({ block, windowed, baseOffset }: ListViewProps) {
         items={items}
         itemKey={itemIndex}
         renderItem={renderItem}
+        itemText={itemText}
         threshold={0}
         estimate={ITEM_PX}
         firstNumber={firstNumber}
@@ -137,6 +138,10 @@ function numbersAt(depths: readonly number[], first = 1): readonly number[] {
 
 function itemIndex(_: ListItem, index: number): number {
   return index;
+}
+
+function itemText({ source }: ListItem): string {
+  return visibleText(source);
 }
 
 function placeItems({ items, depths }: ListBlock, baseOffset: number): readonly ListItem[] {

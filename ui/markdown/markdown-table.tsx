@@ -77,6 +77,7 @@ function RowGroups({ rows, columns }: { readonly rows: readonly Row[]; readonly 
       items={groups}
       itemKey={groupStart}
       renderItem={renderGroup}
+      itemText={groupText}
       threshold={0}
       estimate={groupHeight}
       placeholder={placeholder}
@@ -107,6 +108,10 @@ function renderGroup({ items }: RowGroup<Row>): ReactNode {
 
 function groupStart({ start }: RowGroup<Row>): number {
   return start;
+}
+
+function groupText({ items }: RowGroup<Row>): string {
+  return items.map(row => row.map(cell => visibleText(cell.source)).join('\t')).join('\n');
 }
 
 function groupHeight({ items }: RowGroup<Row>): number {

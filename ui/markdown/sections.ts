@@ -1,4 +1,5 @@
 /** A Markdown text as the blocks to draw and the plain text to copy from. */
+import { isEqualData } from '../../src/shared/equal-data.ts';
 import { type MarkdownBlock, parseMarkdown } from './blocks.ts';
 import { blockText } from './visible-text.ts';
 
@@ -64,7 +65,7 @@ export function readSections(
     const before = sections[index - 1];
     const known = before === previous[index - 1] ? previous[index] : undefined;
     sections.push(
-      known && isSame(known.block, block) ? known : new Section(block, document, before),
+      known && isEqualData(known.block, block) ? known : new Section(block, document, before),
     );
   }
   return sections;
@@ -74,11 +75,7 @@ export function textOf(sections: readonly Section[]): string {
   return sections.map(section => section.text).join(BETWEEN_SECTIONS);
 }
 
-function isSame(one: unknown, other: unknown): boolean {
-  if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return one === other;
-  const keys = Object.keys(one);
-  return (
-    keys.length === Object.keys(other).length &&
-    keys.every(key => isSame(Reflect.get(one, key), Reflect.get(other, key)))
-  );
+/** An answer as it reads, for copying where it isn't drawn. */
+export function markdownText(source: string): string {
+  return textOf(readSections(source, false));
 }

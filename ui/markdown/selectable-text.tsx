@@ -58,6 +58,7 @@ export function SelectableText({
         items={chunks}
         itemKey={chunkStart}
         renderItem={renderChunk}
+        itemText={textOfChunk}
         threshold={4}
         estimate={chunkHeight}
       />
@@ -74,6 +75,10 @@ function runsOf(text: string, document: boolean): readonly InlineRun[] {
 
 function chunkStart(chunk: Chunk): number {
   return chunk.start;
+}
+
+function textOfChunk({ text }: Chunk): string {
+  return text;
 }
 
 function chunkHeight({ lines, text }: Chunk): number {

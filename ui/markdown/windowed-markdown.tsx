@@ -54,6 +54,7 @@ export function WindowedMarkdown({
         items={sections}
         itemKey={sectionIndex}
         renderItem={renderSection}
+        itemText={sectionText}
         pinned={isFirst}
         threshold={20}
         estimate={sectionHeight}
@@ -134,6 +135,10 @@ function isFirst({ isFirst }: Section): boolean {
 
 function sectionIndex(_: Section, index: number): number {
   return index;
+}
+
+function sectionText({ text }: Section): string {
+  return text;
 }
 
 function sectionHeight({ block }: Section): number {
