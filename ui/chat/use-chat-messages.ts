@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { chatById } from '../../src/application/chats/stored-chats.ts';
 import type { MessageRecord } from '../../src/domain/chat-records.ts';
 import { visibleMessages } from '../../src/domain/chat-rules.ts';
 import { useStore } from '../app/app-context.tsx';
@@ -13,7 +14,7 @@ export interface ChatMessages {
 /** The messages that a chat shows. Draws the component again at every piece of an answer. */
 export function useChatMessages(chatId: string | null): ChatMessages {
   const all = useStore(state => (chatId === null ? undefined : state.messages[chatId]));
-  const revertedFrom = useStore(state => state.chats.find(({ id }) => id === chatId)?.revertedFrom);
+  const revertedFrom = useStore(state => chatById(state, chatId)?.revertedFrom);
   return useMemo(() => {
     const messages = all && visibleMessages(all, revertedFrom);
     return { messages, undone: messages !== all };

@@ -16,6 +16,10 @@ export function sentMessage({ text, attachments }: Draft): UserMessage {
   return { id: `sent_${createdAt}_${random}`, role: 'user', createdAt, text, attachments };
 }
 
+export function isSentMessageId(id: string): boolean {
+  return id.startsWith('sent_');
+}
+
 /** Those that the history doesn't hold yet. One record stands for one message at most. */
 export function pruneSentMessages(
   history: readonly MessageRecord[],

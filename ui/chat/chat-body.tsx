@@ -1,0 +1,60 @@
+import { useRef, useState } from 'react';
+import { chatById } from '../../src/application/chats/stored-chats.ts';
+import { chatTitleText } from '../../src/application/texts/title-texts.ts';
+import type { MessageRecord } from '../../src/domain/chat-records.ts';
+import { isBusy } from '../../src/domain/chat-rules.ts';
+import { useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { useDelayedFlag } from '../kit/delayed-flag.ts';
+import { ChatSkeleton } from './chat-skeleton.tsx';
+import { MessageFeed } from './feed/message-feed.tsx';
+import { NextStep } from './next-step.tsx';
+import { TurnStatusLine } from './turn-status-line.tsx';
+import { useChatMessages } from './use-chat-messages.ts';
+import { useFollowFeed } from './use-follow-feed.ts';
+import './chat-body.css';
+
+const LOADING_HINT_DELAY = 500;
+const NO_MESSAGES: readonly MessageRecord[] = [];
+
+interface ChatBodyProps {
+  readonly chatId: string;
+  readonly loadFailed: boolean;
+}
+
+/** What scrolls in a chat. It alone is drawn again while an answer grows: the composer is not. */
+export function ChatBody({ chatId, loadFailed }: ChatBodyProps) {
+  const t = useT();
+  const chat = useStore(state => chatById(state, chatId));
+  const reconfiguring = useStore(state => state.reconfiguring[chatId] !== undefined);
+  const { messages, undone } = useChatMessages(chatId);
+  const shown = useFrozen(messages, reconfiguring);
+  const isSlow = useDelayedFlag(messages === undefined && !loadFailed, LOADING_HINT_DELAY);
+  const scroller = useRef<HTMLDivElement>(null);
+  useFollowFeed(scroller, shown, chat !== undefined && isBusy(chat.status));
+  return (
+    <div
+      ref={scroller}
+      className="chat-body"
+      role="log"
+      aria-live="off"
+      aria-label={chat ? chatTitleText(t, chat) : ''}
+      tabIndex={-1}
+    >
+      <div className="chat-body-content">
+        {isSlow && <ChatSkeleton />}
+        {shown && <MessageFeed chatId={chatId} messages={shown} feedRef={scroller} />}
+        {chat && <NextStep chat={chat} last={messages?.at(-1)} undone={undone} />}
+        {chat?.status === 'running' && <TurnStatusLine messages={messages ?? NO_MESSAGES} />}
+      </div>
+    </div>
+  );
+}
+
+/** While a change of settings restarts the environment, the answer seems to stop and to begin anew. */
+function useFrozen<Value>(value: Value | undefined, frozen: boolean): Value | undefined {
+  const [held, setHeld] = useState<Value>();
+  const next = frozen ? (held ?? value) : undefined;
+  if (next !== held) setHeld(next);
+  return next ?? value;
+}

@@ -1,0 +1,33 @@
+import { errorMessageText } from '../../src/application/texts/error-texts.ts';
+import { useApp, useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { QueuedMessagesTray } from '../composer/queued-messages-tray.tsx';
+import { ChatBody } from './chat-body.tsx';
+import { RetryCallout } from './retry-callout.tsx';
+import './chat-page.css';
+
+/** One chat: its conversation, and under it the place to go on writing. Keyed by the chat's id. */
+export function ChatPage({ chatId }: { readonly chatId: string }) {
+  const t = useT();
+  const { chats } = useApp();
+  const loadError = useStore(state => state.messageErrors[chatId]);
+  return (
+    <div className="chat-page">
+      {loadError !== undefined && (
+        <div className="chat-page-column chat-page-notice">
+          <RetryCallout
+            title={t('chat.loadFailed')}
+            icon="refresh"
+            retry={() => void chats.loadMessages(chatId)}
+          >
+            {errorMessageText(t, loadError)}
+          </RetryCallout>
+        </div>
+      )}
+      <ChatBody chatId={chatId} loadFailed={loadError !== undefined} />
+      <div className="chat-page-column chat-page-composer">
+        <QueuedMessagesTray chatId={chatId} />
+      </div>
+    </div>
+  );
+}

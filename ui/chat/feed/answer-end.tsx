@@ -1,0 +1,41 @@
+import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
+import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
+import { useT } from '../../app/use-t.ts';
+import { Icon } from '../../kit/icon.tsx';
+import './answer-end.css';
+
+interface AnswerEndProps {
+  readonly chatId: string;
+  readonly message: AssistantMessage;
+}
+
+/** Why an answer ended before it was finished. */
+export function AnswerEnd({ message }: AnswerEndProps) {
+  const t = useT();
+  const { status, error, interrupted } = message;
+  if (status === 'stopped') {
+    return (
+      <p className="answer-end">
+        <Icon name="stop" size={14} />
+        {t('chat.stopped')}
+      </p>
+    );
+  }
+  if (status !== 'error') return null;
+  return (
+    <div className="answer-end is-failed" role="alert">
+      <Icon name="alertCircle" size={14} />
+      {interrupted ? (
+        // The hint goes on where the title ends, in small letters.
+        <p>
+          <strong>{t('chat.interruptedTitle')}</strong> — {t('chat.interruptedHint')}
+        </p>
+      ) : (
+        <div>
+          <strong>{t('chat.errorTitle')}</strong>
+          {error && <p className="selectable">{errorMessageText(t, error)}</p>}
+        </div>
+      )}
+    </div>
+  );
+}

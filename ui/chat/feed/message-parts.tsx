@@ -1,0 +1,46 @@
+import { useCallback, useMemo } from 'react';
+import { stepDetailsMode } from '../../../src/application/app/default-settings.ts';
+import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
+import { useStore } from '../../app/app-context.tsx';
+import { Markdown } from '../../markdown/markdown.tsx';
+import { AgentOutput } from '../journal/agent-output.tsx';
+import type { RenderPart } from '../journal/render-part.ts';
+import { ScopedStateProvider } from '../scoped-state.tsx';
+import { AnswerEnd } from './answer-end.tsx';
+import { chatStatus } from './chat-status.ts';
+import { isInLiveTurn } from './live-turn.ts';
+import { PartView } from './part-view.tsx';
+import { useKeptParts } from './use-kept-parts.ts';
+
+interface MessagePartsProps {
+  readonly chatId: string;
+  readonly message: AssistantMessage;
+}
+
+/** The body of an answer: its parts, the last recap, and how it ended unless it ended well. */
+export function MessageParts({ chatId, message }: MessagePartsProps) {
+  const mode = useStore(state => stepDetailsMode(state.settings.stepDetails));
+  const live = useStore(state =>
+    isInLiveTurn(state.messages[chatId] ?? [], message.id, chatStatus(state, chatId)),
+  );
+  const all = useKeptParts(message.parts);
+  const parts = useMemo(() => all.filter(part => part.type !== 'recap'), [all]);
+  const recap = all.findLast(part => part.type === 'recap');
+  const renderPart = useCallback<RenderPart>(
+    (part, options) => <PartView {...{ chatId, part, live }} {...options} />,
+    [chatId, live],
+  );
+  return (
+    <>
+      <ScopedStateProvider scope={`${message.id}/${mode}`}>
+        <AgentOutput {...{ parts, mode, live, renderPart }} />
+      </ScopedStateProvider>
+      {recap && (
+        <div className="journal-block">
+          <Markdown source={recap.recap} />
+        </div>
+      )}
+      <AnswerEnd chatId={chatId} message={message} />
+    </>
+  );
+}

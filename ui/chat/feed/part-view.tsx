@@ -1,0 +1,62 @@
+import { memo, type ReactNode } from 'react';
+import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import { Markdown } from '../../markdown/markdown.tsx';
+import type { PartOptions } from '../journal/render-part.ts';
+import { PlanCard } from '../parts/plan-card.tsx';
+import { ResultFileCard } from '../parts/result-file-card.tsx';
+import { ShowInPaneButton } from '../parts/show-in-pane-button.tsx';
+import { PermissionCard } from '../requests/permission-card.tsx';
+import { QuestionCard } from '../requests/question-card.tsx';
+import { ToolCard } from '../tools/tool-card.tsx';
+import { ChapterDivider } from './feed-divider.tsx';
+import { ReasoningView } from './reasoning-view.tsx';
+
+interface PartViewProps extends PartOptions {
+  readonly chatId: string;
+  readonly part: MessagePart;
+  readonly live: boolean;
+}
+
+/** One part of an answer, by its kind. */
+export const PartView = memo(function PartView({
+  chatId,
+  part,
+  live,
+  embedded,
+  compact,
+  actionsOnly,
+}: PartViewProps): ReactNode {
+  switch (part.type) {
+    case 'text':
+      if (part.markdown.trim() === '') return null;
+      return (
+        <Markdown
+          windowed
+          source={part.markdown}
+          className={part.streaming ? 'is-streaming' : undefined}
+        />
+      );
+    case 'reasoning':
+      return <ReasoningView part={part} />;
+    case 'tool':
+      return <ToolCard part={part} embedded={embedded} />;
+    case 'plan':
+      return <PlanCard part={part} live={live} />;
+    case 'permission':
+      return <PermissionCard chatId={chatId} part={part} />;
+    case 'question':
+      return <QuestionCard chatId={chatId} part={part} />;
+    case 'file':
+      return <ResultFileCard part={part} compact={compact} actionsOnly={actionsOnly} />;
+    case 'chapter':
+      return <ChapterDivider part={part} />;
+    case 'show':
+      return <ShowInPaneButton part={part} />;
+    case 'widget':
+    case 'proposal':
+      return null;
+    // Stands once, after all the rest.
+    case 'recap':
+      return null;
+  }
+});

@@ -1,0 +1,68 @@
+import { memo } from 'react';
+import type { MessageAttachment, UserMessage } from '../../../src/domain/chat-records.ts';
+import { isBusy } from '../../../src/domain/chat-rules.ts';
+import { useApp, useStore } from '../../app/app-context.tsx';
+import { useT } from '../../app/use-t.ts';
+import { AttachmentCard } from '../../composer/attachment-card.tsx';
+import { useFilePreview } from '../../files/use-file-preview.ts';
+import { CopyButton } from '../../kit/copy-button.tsx';
+import { IconButton } from '../../kit/icon-button.tsx';
+import { SelectableText } from '../../markdown/selectable-text.tsx';
+import { chatStatus } from './chat-status.ts';
+import { FeedDivider } from './feed-divider.tsx';
+import './user-message-view.css';
+
+interface UserMessageViewProps {
+  readonly chatId: string;
+  readonly message: UserMessage;
+}
+
+/** What the user asked for. */
+export const UserMessageView = memo(function UserMessageView({
+  chatId,
+  message,
+}: UserMessageViewProps) {
+  const t = useT();
+  const { chats } = useApp();
+  const live = useStore(state => isBusy(chatStatus(state, chatId)));
+  const { id, text, attachments, compaction } = message;
+  if (compaction) {
+    const title = t(compaction === 'auto' ? 'chat.compactedAuto' : 'chat.compacted');
+    return <FeedDivider id={`msg-${id}`} title={title} />;
+  }
+  if (text === '' && attachments.length === 0) return null;
+  return (
+    <article id={`msg-${id}`} className="message user-message" aria-label={t('chat.you')}>
+      {text !== '' && (
+        <p className="user-message-bubble">
+          <SelectableText text={text} />
+        </p>
+      )}
+      {attachments.length > 0 && <Attachments attachments={attachments} />}
+      <div className="message-foot">
+        {text !== '' && <CopyButton text={text} label={t('chat.copyMessage')} />}
+        {!live && (
+          <IconButton
+            icon="refresh"
+            size="xs"
+            label={t('chat.resend')}
+            onClick={() => void chats.resend(chatId, id)}
+          />
+        )}
+      </div>
+    </article>
+  );
+});
+
+function Attachments({ attachments }: { readonly attachments: readonly MessageAttachment[] }) {
+  const files = useFilePreview();
+  return (
+    <div className="user-message-attachments">
+      {attachments.map(attachment => {
+        const { id, path } = attachment;
+        const open = path ? () => void files.open(path) : undefined;
+        return <AttachmentCard key={id} attachment={attachment} onOpen={open} />;
+      })}
+    </div>
+  );
+}

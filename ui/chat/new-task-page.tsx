@@ -1,0 +1,18 @@
+import { useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import './new-task-page.css';
+
+/** Where a task begins: a greeting, and the place to write it. */
+export function NewTaskPage() {
+  const t = useT();
+  const fullName = useStore(({ auth }) => (auth.kind === 'signed-in' ? auth.user.name : ''));
+  const [name] = fullName.trim().split(/\s+/);
+  return (
+    <div className="new-task-page">
+      <div className="new-task-page-words">
+        <h1>{name ? t('empty.greetingNamed', { name }) : t('empty.greeting')}</h1>
+        <p>{t('empty.subtitle')}</p>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import { durationText } from '../../src/application/texts/duration-text.ts';
+import type { MessageRecord } from '../../src/domain/chat-records.ts';
+import { useInterval } from '../app/use-interval.ts';
+import { useT } from '../app/use-t.ts';
+import { Dot } from '../kit/status-marks.tsx';
+import './turn-status-line.css';
+
+const TICK_MS = 1000;
+
+/** Says that the agent is at work, and for how long: also while it starts, or is silent between steps. */
+export function TurnStatusLine({ messages }: { readonly messages: readonly MessageRecord[] }) {
+  const t = useT();
+  const [shownSince] = useState(Date.now);
+  const [now, setNow] = useState(shownSince);
+  useInterval(() => setNow(Date.now()), TICK_MS);
+  const start = messages.findLast(({ role }) => role === 'user')?.createdAt ?? shownSince;
+  const elapsed = now - start;
+  return (
+    <div className="turn-status-line" role="status" aria-label={t('chat.working')}>
+      <span className="turn-status-line-mark">
+        <Dot tone="info" pulse />
+      </span>
+      {t('chat.working')}
+      {elapsed >= TICK_MS && (
+        // A screen reader would read out every second.
+        <span className="turn-status-line-time" aria-hidden="true">
+          {durationText(t, elapsed)}
+        </span>
+      )}
+    </div>
+  );
+}
