@@ -23,7 +23,7 @@ import type { RemoteControlState } from './remote-control.ts';
 import type { BalanceSnapshot, RouterModel } from './router-records.ts';
 import type { HostPermissions, SandboxState } from './sandbox-state.ts';
 import type { SettingsDocument, SettingsSaveBaseline } from './settings-document.ts';
-import type { TaskSettings } from './task-settings.ts';
+import type { Isolation, TaskSettings } from './task-settings.ts';
 import type { TextQuery } from './text-query.ts';
 import type { UpdateState } from './update-state.ts';
 import type { DeviceUsage, UsageRange, UsageSummary } from './usage-summary.ts';
@@ -165,6 +165,8 @@ interface Contract {
   readonly sandbox: {
     state(): SandboxState;
     hostPermissions(): HostPermissions;
+    /** Those with which a task can be started on this computer. */
+    isolationLevels(): readonly Isolation[];
     /** Ends and builds anew what agents work in; the state tells how that went. */
     recreate(): void;
     /** Checks the agent engine's program, and has the engine make its own files anew. */

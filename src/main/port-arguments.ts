@@ -164,6 +164,7 @@ export const PORT_ARGUMENTS = {
   sandbox: {
     state: [],
     hostPermissions: [],
+    isolationLevels: [],
     recreate: [],
     reinstallHarness: [],
     restart: [],

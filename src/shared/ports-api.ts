@@ -238,6 +238,7 @@ export const PORT_METHODS = {
   sandbox: [
     'state',
     'hostPermissions',
+    'isolationLevels',
     'recreate',
     'reinstallHarness',
     'restart',

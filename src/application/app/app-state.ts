@@ -18,7 +18,7 @@ import {
   type SandboxState,
 } from '../../domain/sandbox-state.ts';
 import { defaultIsolationFor, withIsolation } from '../../domain/task-defaults.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+import { ISOLATION_LEVELS, type Isolation, type TaskSettings } from '../../domain/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
 import type { HeldDecision } from '../decisions/decision-answers.ts';
 import { DEFAULT_SETTINGS, type WindowSettings } from './default-settings.ts';
@@ -68,6 +68,8 @@ export interface AppState {
   /** Answers that can still be taken back, or are on their way. */
   readonly decisionsHeld: readonly HeldDecision[];
   readonly sandbox: SandboxState;
+  /** Those that the computer can give a task; none is ruled out until it has told. */
+  readonly isolationLevels: readonly Isolation[];
   readonly hostPermissions: HostPermissions;
   readonly settings: WindowSettings;
   readonly ui: UiState;
@@ -101,6 +103,7 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   decisions: EMPTY_DECISIONS,
   decisionsHeld: [],
   sandbox: { kind: 'idle' },
+  isolationLevels: ISOLATION_LEVELS,
   hostPermissions: NO_HOST_PERMISSIONS,
   settings: DEFAULT_SETTINGS,
   ui: INITIAL_UI_STATE,

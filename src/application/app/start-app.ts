@@ -46,16 +46,25 @@ function currentStates({ ports }: StartDeps) {
 
 async function readLists({ ports, toasts }: StartDeps): Promise<FirstReads> {
   const unread = () => null;
-  const [models, chats, queues, scheduledTasks, decisions, remoteConnections, hostPermissions] =
-    await Promise.all([
-      toasts.guarded(ports.catalog.list(), null),
-      toasts.guarded(ports.agent.listChats(), null),
-      ports.agent.queues().catch(unread),
-      ports.scheduled.list().catch(unread),
-      ports.decisions.snapshot().catch(unread),
-      ports.remote.list().catch(unread),
-      ports.sandbox.hostPermissions().catch(unread),
-    ]);
+  const [
+    models,
+    chats,
+    queues,
+    scheduledTasks,
+    decisions,
+    remoteConnections,
+    hostPermissions,
+    isolationLevels,
+  ] = await Promise.all([
+    toasts.guarded(ports.catalog.list(), null),
+    toasts.guarded(ports.agent.listChats(), null),
+    ports.agent.queues().catch(unread),
+    ports.scheduled.list().catch(unread),
+    ports.decisions.snapshot().catch(unread),
+    ports.remote.list().catch(unread),
+    ports.sandbox.hostPermissions().catch(unread),
+    ports.sandbox.isolationLevels().catch(unread),
+  ]);
   return {
     models,
     chats,
@@ -64,5 +73,6 @@ async function readLists({ ports, toasts }: StartDeps): Promise<FirstReads> {
     decisions,
     remoteConnections,
     hostPermissions,
+    isolationLevels,
   };
 }

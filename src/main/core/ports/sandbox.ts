@@ -1,6 +1,7 @@
 /** The environment in which agents work, and what the user hands to them through the desktop. */
 import { delimiter } from 'node:path';
 import type { PickedFiles } from '../../../domain/port-contract.ts';
+import { ISOLATION_LEVELS } from '../../../domain/task-settings.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { log } from '../../services/log.ts';
 import { testSwitch } from '../gates/test-switches.ts';
@@ -31,6 +32,8 @@ export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox
   return {
     'sandbox.state': async () => sandbox.current(),
     'sandbox.hostPermissions': async () => sandbox.hostPermissions(),
+    'sandbox.isolationLevels': async () =>
+      ISOLATION_LEVELS.filter(level => sandbox.supports(level)),
     'sandbox.confirmHostAccess': operation => gates.confirmHostAccess(operation),
 
     async 'sandbox.reinstallHarness'() {
