@@ -6,5 +6,8 @@ declare module 'react' {
     '--gutter-digits'?: number;
     '--icon-size'?: string;
     '--sidebar-depth'?: number;
+    '--reasoning-share'?: number;
+    '--reasoning-stops'?: number;
+    '--titlebar-sidebar'?: string;
   }
 }

@@ -11,6 +11,8 @@ interface OptionCardProps {
   readonly desc?: ReactNode;
   readonly badge?: ReactNode;
   readonly disabled?: boolean;
+  /** -1 where the group leads to its cards by the arrow keys. */
+  readonly tabIndex?: number;
   readonly onClick: () => void;
 }
 
@@ -22,6 +24,7 @@ export function OptionCard({
   desc,
   badge,
   disabled = false,
+  tabIndex,
   onClick,
 }: OptionCardProps) {
   return (
@@ -32,6 +35,7 @@ export function OptionCard({
       aria-checked={on}
       className={classNames('option', on && 'is-on')}
       disabled={disabled}
+      tabIndex={tabIndex}
       onClick={onClick}
     >
       {icon && <Icon name={icon} size={18} className="option-icon" />}

@@ -31,6 +31,10 @@ export const TASK_ACCESS_TEXTS = areaTexts({
     ru: 'Любые адреса — через прокси приложения.',
     en: 'Any address through the app proxy.',
   },
+  'network.advisory': {
+    ru: 'Без изоляции это ограничение не гарантировано: программа, которую запустил агент, может его обойти.',
+    en: 'Without isolation this limit is not enforced: a program that the agent runs can get around it.',
+  },
   'network.addDomain': { ru: 'Добавить домен', en: 'Add domain' },
   'network.domainPlaceholder': { ru: 'например, wikipedia.org', en: 'e.g. wikipedia.org' },
   'network.invalidDomain': {

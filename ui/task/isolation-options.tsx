@@ -1,0 +1,48 @@
+/** The levels of isolation that a platform has, with what each of them means there. */
+import type { ClientPlatform } from '../../src/application/ports/capabilities.ts';
+import { isolationAvailableOn } from '../../src/domain/task-defaults.ts';
+import { ISOLATION_LEVELS, type Isolation } from '../../src/domain/task-settings.ts';
+import { useT } from '../app/use-t.ts';
+import { Badge } from '../kit/status-marks.tsx';
+import { OptionGroup } from './option-group.tsx';
+
+export const ISOLATION_ICONS = { vm: 'box', process: 'shield', none: 'shieldOff' } as const;
+
+interface IsolationOptionsProps {
+  readonly value: Isolation;
+  readonly platform: ClientPlatform;
+  readonly label: string;
+  readonly onChoose: (level: Isolation) => void;
+  /** Levels of the platform that this computer can't give. */
+  readonly unavailable: readonly Isolation[];
+}
+
+export function IsolationOptions({ platform, unavailable, ...group }: IsolationOptionsProps) {
+  const t = useT();
+  const levels = ISOLATION_LEVELS.filter(level => isolationAvailableOn(level, platform));
+  const descriptions = {
+    vm: 'isolation.vm.desc',
+    process: `isolation.process.desc.${platform}`,
+    none: 'isolation.noneWarning',
+  } as const;
+
+  const badgeOf = (level: Isolation) => {
+    if (unavailable.includes(level)) return <Badge tone="err">{t('isolation.unavailable')}</Badge>;
+    const standsIn = level === 'process' && levels.includes('vm') && unavailable.includes('vm');
+    return standsIn && <Badge>{t('isolation.fallback')}</Badge>;
+  };
+
+  return (
+    <OptionGroup
+      {...group}
+      options={levels.map(level => ({
+        value: level,
+        icon: ISOLATION_ICONS[level],
+        title: t(`isolation.${level}`),
+        desc: t(descriptions[level]),
+        badge: badgeOf(level),
+        disabled: unavailable.includes(level),
+      }))}
+    />
+  );
+}

@@ -1,0 +1,128 @@
+/** The model of a task, and how hard it thinks. */
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { modelSections } from '../../src/application/task/model-sections.ts';
+import { modelChange, reasoningLevels } from '../../src/application/task/reasoning.ts';
+import { useApp, useStore } from '../app/app-context.tsx';
+import { useAction } from '../app/use-action.ts';
+import { useT } from '../app/use-t.ts';
+import { IconButton } from '../kit/icon-button.tsx';
+import { TextField } from '../kit/text-field.tsx';
+import { ModelList } from './model-list.tsx';
+import { moveAmongRows } from './move-among-rows.ts';
+import { ReasoningSlider } from './reasoning-slider.tsx';
+import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
+import { useTaskSettingsChange } from './use-task-settings-change.ts';
+import './model-picker.css';
+
+const ROWS = 'input, .task-popover-row';
+const CHOOSABLE = '[role="option"][aria-disabled="false"]';
+
+export function ModelPicker({ settings, ...popover }: SettingPopoverProps) {
+  const t = useT();
+  return (
+    <TaskPopover
+      {...popover}
+      label={t('model.title')}
+      width={352}
+      align="end"
+      className="model-picker"
+    >
+      <ModelChoice settings={settings} onClose={popover.onClose} />
+    </TaskPopover>
+  );
+}
+
+/** Drawn only while the picker is open: search and folds begin anew each time. */
+function ModelChoice({ settings, onClose }: Pick<SettingPopoverProps, 'settings' | 'onClose'>) {
+  const t = useT();
+  const app = useApp();
+  const change = useTaskSettingsChange();
+  const refresh = useAction({ exclusive: true });
+  const models = useStore(state => state.models);
+  const favouriteIds = useStore(state => state.settings.favouriteModels);
+  const quota = useStore(state => state.balance?.freeQuota ?? null);
+  const [query, setQuery] = useState('');
+  /** The list keeps its height during a search, so that the field stays under the user's eyes. */
+  const [heldHeight, setHeldHeight] = useState<number>();
+  const field = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const sections = useMemo(
+    () => modelSections({ models, favouriteIds, quota, query }, t),
+    [models, favouriteIds, quota, query, t],
+  );
+  const searching = query.trim() !== '';
+  const { modelId, reasoningEffort } = settings;
+  const chosen = models.find(({ id }) => id === modelId);
+  const { efforts, reasoning } = reasoningLevels(chosen, reasoningEffort);
+
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a star takes its row elsewhere, and the focus is lost with the old one
+  useLayoutEffect(() => {
+    if (document.activeElement === document.body) field.current?.focus();
+  }, [favouriteIds]);
+
+  const search = (text: string) => {
+    if (query === '') setHeldHeight(list.current?.offsetHeight);
+    list.current?.scrollTo({ top: 0 });
+    setQuery(text);
+  };
+  const chooseFirstFound = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !searching) return;
+    // The focus is back at the chip before the key is through, and would press it.
+    event.preventDefault();
+    list.current?.querySelector<HTMLElement>(CHOOSABLE)?.click();
+  };
+
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of its controls */}
+      <div className="model-picker-choice" onKeyDown={event => moveAmongRows(event, ROWS)}>
+        <div className="model-picker-search">
+          <TextField
+            ref={field}
+            icon="search"
+            value={query}
+            placeholder={t('model.search')}
+            aria-label={t('model.search')}
+            spellCheck={false}
+            onChange={event => search(event.target.value)}
+            onKeyDown={chooseFirstFound}
+          />
+          <IconButton
+            icon="refresh"
+            size="sm"
+            label={t('model.refresh')}
+            aria-busy={refresh.busy}
+            onClick={() => void refresh.run(() => app.auth.refreshCatalog())}
+          />
+        </div>
+        <div
+          ref={list}
+          tabIndex={-1}
+          className="model-picker-list"
+          style={{ height: query ? heldHeight : undefined }}
+        >
+          <ModelList
+            sections={sections}
+            chosenId={modelId}
+            quota={quota}
+            searching={searching}
+            onChoose={model => {
+              change(modelChange(model, reasoningEffort));
+              onClose();
+            }}
+          />
+        </div>
+      </div>
+      {efforts.length > 0 && (
+        <ReasoningSlider
+          levels={efforts}
+          value={reasoning ?? 'none'}
+          onChange={level => change({ reasoningEffort: level })}
+        />
+      )}
+    </>
+  );
+}

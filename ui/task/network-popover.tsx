@@ -1,0 +1,54 @@
+/** What of the internet a task may reach. */
+import { NETWORK_TEXTS } from '../../src/application/task/setting-labels.ts';
+import { networkModeForUi } from '../../src/domain/task-defaults.ts';
+import { TASK_NETWORK_ALLOWLIST_MAX } from '../../src/domain/task-settings.ts';
+import { useT } from '../app/use-t.ts';
+import { DomainAllowlist } from './domain-allowlist.tsx';
+import { OptionGroup } from './option-group.tsx';
+import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
+import { useTaskSettingsChange } from './use-task-settings-change.ts';
+
+const NETWORK_MODE_ROWS = [
+  { mode: 'router-only', icon: 'lock' },
+  { mode: 'allowlist', icon: 'list' },
+  { mode: 'full', icon: 'globe' },
+] as const;
+
+export function NetworkPopover({ settings, ...popover }: SettingPopoverProps) {
+  const t = useT();
+  const change = useTaskSettingsChange();
+  const { network, isolation } = settings;
+  const label = t('network.title');
+  const list = (allowlist: readonly string[]) => change({ network: { ...network, allowlist } });
+  return (
+    <TaskPopover {...popover} label={label} fit titled>
+      <OptionGroup
+        label={label}
+        value={networkModeForUi(network.mode)}
+        options={NETWORK_MODE_ROWS.map(({ mode, icon }) => ({
+          value: mode,
+          icon,
+          title: t(NETWORK_TEXTS[mode]),
+          desc: t(`${NETWORK_TEXTS[mode]}.desc`),
+        }))}
+        onChoose={mode => {
+          popover.onClose();
+          change({ network: { ...network, mode } });
+        }}
+      />
+      {network.mode === 'allowlist' && (
+        <div className="task-popover-section">
+          <DomainAllowlist
+            domains={network.allowlist}
+            limit={TASK_NETWORK_ALLOWLIST_MAX}
+            onAdd={domain => list([...network.allowlist, domain])}
+            onRemove={domain => list(network.allowlist.filter(other => other !== domain))}
+          />
+        </div>
+      )}
+      {isolation === 'none' && network.mode !== 'full' && (
+        <p className="task-popover-hint">{t('network.advisory')}</p>
+      )}
+    </TaskPopover>
+  );
+}

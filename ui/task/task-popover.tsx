@@ -1,0 +1,40 @@
+/** The frame of what the chips of a task open. */
+import type { ComponentProps } from 'react';
+import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import { classNames } from '../kit/class-names.ts';
+import { Popover } from '../kit/overlays/popover.tsx';
+import './task-popover.css';
+
+type PopoverProps = ComponentProps<typeof Popover>;
+
+/** What every popover of a task's settings is given. */
+export interface SettingPopoverProps extends Pick<PopoverProps, 'open' | 'onClose' | 'anchor'> {
+  readonly settings: TaskSettings;
+}
+
+interface TaskPopoverProps extends PopoverProps {
+  /** As wide as its content, up to a line that is easy to read. */
+  readonly fit?: boolean;
+  /** Shows the label as a heading. */
+  readonly titled?: boolean;
+}
+
+export function TaskPopover({
+  width = 300,
+  fit = false,
+  titled = false,
+  className,
+  children,
+  ...popover
+}: TaskPopoverProps) {
+  return (
+    <Popover
+      {...popover}
+      width={fit ? undefined : width}
+      className={classNames('task-popover', fit && 'is-fitted', className)}
+    >
+      {titled && <h2 className="task-popover-title">{popover.label}</h2>}
+      {children}
+    </Popover>
+  );
+}

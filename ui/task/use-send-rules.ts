@@ -1,0 +1,75 @@
+/** What the composer has to know about sending the task that is shown. */
+import type { SendBlockReason } from '../../src/application/task/send-block.ts';
+import { type SendState, sendState } from '../../src/application/task/send-state.ts';
+import { projectForSettings, taskProjectKey } from '../../src/domain/projects.ts';
+import type { RouterModel } from '../../src/domain/router-records.ts';
+import { useCapabilities, useStore } from '../app/app-context.tsx';
+import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
+import { useT } from '../app/use-t.ts';
+import type { FreeQuotaBannerProps } from './free-quota-banner.tsx';
+import { useModelSwitch } from './use-model-switch.ts';
+
+/** The others are told by the window's banners and the task's place. */
+const SAID_AT_THE_COMPOSER: readonly SendBlockReason[] = [
+  'auth',
+  'balance',
+  'model',
+  'projectHome',
+  'isolation',
+];
+
+export interface SendRules extends SendState {
+  readonly model: RouterModel | undefined;
+  /** Nothing may be sent now, whatever is typed. */
+  readonly refused: boolean;
+  /** For the foot and the send button's title; null also for a block that is told elsewhere. */
+  readonly blockedMessage: string | null;
+  /** For `FreeQuotaBanner`, when there is an offer to make. */
+  readonly banner: FreeQuotaBannerProps | null;
+  /** The project in which a new task can go on where this chat can't. */
+  readonly movedProject: string | null;
+}
+
+export function useSendRules(): SendRules {
+  const t = useT();
+  const { localPlace, executionPlatform } = useCapabilities();
+  const { chat, settings, remote, connection } = useActiveTaskPlace();
+  const models = useStore(state => state.models);
+  const balance = useStore(state => state.balance);
+  const sandbox = useStore(state => state.sandbox);
+  const isolationLevels = useStore(state => state.isolationLevels);
+  const signedIn = useStore(state => state.auth.kind === 'signed-in');
+  const folder = chat?.folder ?? undefined;
+  const hasServerHome = useStore(
+    state => projectForSettings(settings, state.settings.projects, folder)?.remote !== undefined,
+  );
+  const historicalLocal = chat !== null && !remote && hasServerHome;
+  const model = models.find(({ id }) => id === settings.modelId);
+  const state = sendState(
+    {
+      historicalLocal,
+      remote: remote && { connection, models: [] },
+      settings,
+      model,
+      models,
+      localPlace,
+      executionPlatform,
+      isolationLevels,
+      sandbox,
+      signedIn,
+      balance,
+    },
+    t,
+  );
+  const { banner, switching } = useModelSwitch(chat?.id ?? null, settings, state);
+  const { blocked } = state;
+  const said = blocked && SAID_AT_THE_COMPOSER.includes(blocked.code) ? blocked : null;
+  return {
+    ...state,
+    model,
+    refused: blocked !== null || switching,
+    blockedMessage: (banner?.blocked ?? said)?.message ?? null,
+    banner,
+    movedProject: (historicalLocal && taskProjectKey(settings, folder)) || null,
+  };
+}
