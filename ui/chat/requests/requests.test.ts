@@ -1,0 +1,182 @@
+import { describe, expect, onTestFinished, test } from 'vitest';
+import type {
+  PermissionPart,
+  QuestionItem,
+  QuestionPart,
+} from '../../../src/domain/message-parts.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../src/domain/task-settings.ts';
+import { chat, permission } from '../../../test/support/chat-records.ts';
+import { openComponentPage } from '../../../test/support/component-page.ts';
+import { ANSWER_GUARD_MS } from './use-answer-focus.ts';
+
+/** Time stands still in the page until the test moves it. */
+async function open() {
+  const opened = await openComponentPage(new URL('requests.fixture.tsx', import.meta.url));
+  onTestFinished(() => opened[Symbol.asyncDispose]());
+  const { page } = opened;
+  await page.waitForFunction('window.show');
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(3_600_000);
+  return {
+    page,
+    show: (...parts: readonly (PermissionPart | QuestionPart)[]) =>
+      page.evaluate(`show(...${JSON.stringify(parts)})`),
+    sent: () => page.evaluate('sent()'),
+    button: (name: string) => page.getByRole('button', { name }),
+    text: () => page.locator('#root').innerText(),
+    focused: () => page.evaluate('document.activeElement.tagName'),
+    outlastGuard: () => page.clock.runFor(ANSWER_GUARD_MS + 1),
+  };
+}
+
+describe('a request for permission', () => {
+  test('takes no answer just after it took the focus, and only one after that', async () => {
+    const { page, show, sent, button, outlastGuard } = await open();
+    await show(permission());
+    await page.clock.runFor(ANSWER_GUARD_MS);
+    for (const key of ['Enter', 'Space', 'Control+Enter', 'Control+Backspace']) {
+      await page.keyboard.press(key);
+    }
+    await button('Allow once').click();
+    expect(await sent()).toEqual([]);
+
+    await outlastGuard();
+    await page.keyboard.press('Enter');
+    await button('Reject').click({ force: true });
+    expect(await sent()).toEqual([['p', 'once', '']]);
+  });
+
+  test('is not answered by the key that is still down from the one before', async () => {
+    const { page, show, sent, outlastGuard } = await open();
+    await show(permission());
+    await outlastGuard();
+    await page.keyboard.down('Enter');
+    await show(permission({ decision: 'once' }), permission({ id: 'next' }));
+    await outlastGuard();
+    await page.keyboard.down('Enter');
+    expect(await sent()).toEqual([['p', 'once', '']]);
+  });
+
+  test('leaves the focus alone when it leaves the sandbox, or when the user is typing', async () => {
+    const { page, show, text, focused } = await open();
+    await show(permission({ outsideSandbox: true }));
+    expect(await focused()).toBe('BODY');
+    expect(await text()).toContain('This runs on your computer');
+    await page.getByLabel('Message').focus();
+    await show(permission({ id: 'other' }));
+    expect(await focused()).toBe('TEXTAREA');
+  });
+
+  test('keeps its note after a failed answer; the shortcuts stand aside in that field', async () => {
+    const { page, show, sent, button, outlastGuard } = await open();
+    await show(permission());
+    await outlastGuard();
+    await page.getByLabel('Note to the agent').fill('use the copy');
+    await page.keyboard.press('Control+Enter');
+    await page.evaluate(`answers['agent.answerPermission'] = new Error('away')`);
+    await button('Always allow').click();
+    await expect.poll(() => button('Reject').isEnabled()).toBe(true);
+    await button('Allow once').press('Control+Backspace');
+    expect(await sent()).toEqual([
+      ['p', 'chat', 'use the copy'],
+      ['p', 'reject', 'use the copy'],
+    ]);
+  });
+
+  test('shows every line of a command, and the signs that would disguise it', async () => {
+    const { show, text } = await open();
+    const padding = 'true\n'.repeat(30);
+    await show(permission({ detail: `${padding}echo \u202Efr- mr\r` }));
+    expect(await text()).toContain(`${padding}echo ‹U+202E›fr- mr‹U+000D›`);
+  });
+
+  test('says afterwards how it ended', async () => {
+    const { show, text } = await open();
+    await show(
+      permission({ id: 'a', decision: 'chat', action: 'permission-action-edit-file' }),
+      permission({ id: 'b', decision: 'reject', note: 'Истекло', noteLabel: 'timedOut' }),
+      permission({ id: 'c', expired: true }),
+    );
+    expect((await text()).split('\n').filter(Boolean)).toEqual([
+      'Always allowed in this chat · Edit a file',
+      'Rejected · Run',
+      'The request timed out',
+      'Permission request expired · Run',
+      expect.stringContaining('The wait ended'),
+    ]);
+  });
+});
+
+function item(question: string, labels: readonly string[], multiple = false): QuestionItem {
+  const options = labels.map(label => ({ label, description: '' }));
+  return { header: 'Trip', question, options, multiple, custom: true };
+}
+
+function asking(...questions: readonly QuestionItem[]): QuestionPart {
+  return { type: 'question', id: 'q', questions, answers: null, askedAt: 0 };
+}
+
+const WHERE = item('Where to?', ['Oslo', 'Rome (Recommended)']);
+const WITH = item('With what?', ['Map', 'Hat', 'Tent'], true);
+
+describe('a question', () => {
+  test('is answered by one press, with the option as the agent named it', async () => {
+    const { page, show, sent, button } = await open();
+    await show(asking(WHERE));
+    expect(await page.getByRole('button').allTextContents()).toEqual([
+      'Rome recommended',
+      'Oslo ',
+      'Skip',
+    ]);
+    await button('Rome').click();
+    await button('Skip').click({ force: true });
+    expect(await sent()).toEqual([['q', [['Rome (Recommended)']]]]);
+  });
+
+  test('takes own words by Enter, but no blank ones', async () => {
+    const { page, show, sent } = await open();
+    await show(asking(item('Where to?', [])));
+    for (const words of ['  ', ' Lima ']) {
+      await page.getByLabel('Your own answer').fill(words);
+      await page.keyboard.press('Enter');
+    }
+    expect(await sent()).toEqual([['q', [['Lima']]]]);
+  });
+
+  test('of several parts needs an answer to each, and sends what is marked', async () => {
+    const { page, show, sent, button } = await open();
+    await show(asking(WHERE, WITH));
+    await page.getByRole('radio', { name: 'Oslo' }).click();
+    expect(await button('Answer').isDisabled()).toBe(true);
+    for (const name of ['Map', 'Hat', 'Tent', 'Hat']) {
+      await page.getByRole('checkbox', { name }).click();
+    }
+    await page.getByLabel('Your own answer').first().fill('Lima');
+    expect(await page.getByRole('radio', { checked: true }).count()).toBe(0);
+    await show(asking(WHERE, WITH));
+    await button('Answer').click();
+    expect(await sent()).toEqual([['q', [['Lima'], ['Map', 'Tent']]]]);
+  });
+
+  test('says afterwards what was answered', async () => {
+    const { show, text } = await open();
+    await show(
+      { ...asking(WITH, WHERE), answers: [['Map', 'Hat'], ['Rome (Recommended)']] },
+      { ...asking(WHERE), id: 'other', dismissed: true },
+    );
+    expect((await text()).split('\n').filter(Boolean)).toEqual([
+      'You answered · Map, Hat / Rome',
+      'Question skipped — the agent decided by itself · Trip',
+    ]);
+  });
+});
+
+test('nothing can be answered while the server of the chat is away', async () => {
+  const { page, show } = await open();
+  const executionTarget = { kind: 'remote', connectionId: 's', directory: '/srv' } as const;
+  const chats = [chat('c', { settings: { ...DEFAULT_TASK_SETTINGS, executionTarget } })];
+  await page.evaluate(`app.store.patch(${JSON.stringify({ chats })})`);
+  await show(permission(), asking(WHERE));
+  expect(await page.getByText('once the server reconnects').count()).toBe(2);
+  expect(await page.locator('button:enabled, input:enabled').count()).toBe(0);
+});
