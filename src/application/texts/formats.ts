@@ -84,6 +84,11 @@ export function quotaResetDate(text: string, language: UiLanguage): string {
   return Number.isNaN(time) ? '' : new Date(time).toLocaleDateString(uiLocale(language), DAY);
 }
 
+/** A date or a name that ends in a dot may stand at the end of a sentence. An ellipsis stays. */
+export function collapseDoubleDots(text: string): string {
+  return text.replace(/(?<!\.)\.\.(?!\.)/g, '.');
+}
+
 function rounded(value: number, digits: number, language: UiLanguage): string {
   return value.toLocaleString(uiLocale(language), { maximumFractionDigits: digits });
 }
