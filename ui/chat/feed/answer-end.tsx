@@ -1,7 +1,8 @@
-import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
+import { errorMessageText, freeQuotaCode } from '../../../src/application/texts/error-texts.ts';
 import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
+import { FreeQuotaError } from '../parts/free-quota-error.tsx';
 import './answer-end.css';
 
 interface AnswerEndProps {
@@ -10,9 +11,9 @@ interface AnswerEndProps {
 }
 
 /** Why an answer ended before it was finished. */
-export function AnswerEnd({ message }: AnswerEndProps) {
+export function AnswerEnd({ chatId, message }: AnswerEndProps) {
   const t = useT();
-  const { status, error, interrupted } = message;
+  const { status, error, interrupted, modelId } = message;
   if (status === 'stopped') {
     return (
       <p className="answer-end">
@@ -22,6 +23,14 @@ export function AnswerEnd({ message }: AnswerEndProps) {
     );
   }
   if (status !== 'error') return null;
+  const quota = interrupted || error === null ? null : freeQuotaCode(error);
+  if (quota) {
+    return (
+      <div className="journal-block">
+        <FreeQuotaError chatId={chatId} modelId={modelId} resetsAt={quota.resetsAt} />
+      </div>
+    );
+  }
   return (
     <div className="answer-end is-failed" role="alert">
       <Icon name="alertCircle" size={14} />

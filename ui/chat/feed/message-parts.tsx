@@ -2,9 +2,9 @@ import { useCallback, useMemo } from 'react';
 import { stepDetailsMode } from '../../../src/application/app/default-settings.ts';
 import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
 import { useStore } from '../../app/app-context.tsx';
-import { Markdown } from '../../markdown/markdown.tsx';
 import { AgentOutput } from '../journal/agent-output.tsx';
 import type { RenderPart } from '../journal/render-part.ts';
+import { RecapActions } from '../parts/recap-actions.tsx';
 import { ScopedStateProvider } from '../scoped-state.tsx';
 import { AnswerEnd } from './answer-end.tsx';
 import { chatStatus } from './chat-status.ts';
@@ -23,6 +23,10 @@ export function MessageParts({ chatId, message }: MessagePartsProps) {
   const live = useStore(state =>
     isInLiveTurn(state.messages[chatId] ?? [], message.id, chatStatus(state, chatId)),
   );
+  const latest = useStore(
+    state =>
+      state.messages[chatId]?.findLast(({ role }) => role === 'assistant')?.id === message.id,
+  );
   const all = useKeptParts(message.parts);
   const parts = useMemo(() => all.filter(part => part.type !== 'recap'), [all]);
   const recap = all.findLast(part => part.type === 'recap');
@@ -37,7 +41,7 @@ export function MessageParts({ chatId, message }: MessagePartsProps) {
       </ScopedStateProvider>
       {recap && (
         <div className="journal-block">
-          <Markdown source={recap.recap} />
+          <RecapActions chatId={chatId} part={recap} latest={latest} actionable />
         </div>
       )}
       <AnswerEnd chatId={chatId} message={message} />

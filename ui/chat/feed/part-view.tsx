@@ -3,8 +3,10 @@ import type { MessagePart } from '../../../src/domain/message-parts.ts';
 import { Markdown } from '../../markdown/markdown.tsx';
 import type { PartOptions } from '../journal/render-part.ts';
 import { PlanCard } from '../parts/plan-card.tsx';
+import { ProposalCard } from '../parts/proposal-card.tsx';
 import { ResultFileCard } from '../parts/result-file-card.tsx';
 import { ShowInPaneButton } from '../parts/show-in-pane-button.tsx';
+import { WidgetFrame } from '../parts/widget-frame.tsx';
 import { PermissionCard } from '../requests/permission-card.tsx';
 import { QuestionCard } from '../requests/question-card.tsx';
 import { ToolCard } from '../tools/tool-card.tsx';
@@ -30,11 +32,9 @@ export const PartView = memo(function PartView({
     case 'text':
       if (part.markdown.trim() === '') return null;
       return (
-        <Markdown
-          windowed
-          source={part.markdown}
-          className={part.streaming ? 'is-streaming' : undefined}
-        />
+        <div aria-busy={part.streaming || undefined}>
+          <Markdown windowed source={part.markdown} />
+        </div>
       );
     case 'reasoning':
       return <ReasoningView part={part} />;
@@ -53,8 +53,9 @@ export const PartView = memo(function PartView({
     case 'show':
       return <ShowInPaneButton part={part} />;
     case 'widget':
+      return <WidgetFrame chatId={chatId} part={part} />;
     case 'proposal':
-      return null;
+      return <ProposalCard chatId={chatId} part={part} actionable />;
     // Stands once, after all the rest.
     case 'recap':
       return null;
