@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { answer, permission, question } from '../../../test/support/chat-records.ts';
+import type { FilePart } from '../../domain/message-parts.ts';
+import { changedFilesOf, openPermissionOf } from './chat-feed.ts';
+
+function file(path: string, change: FilePart['change'], size = 1): FilePart {
+  return { type: 'file', id: path, path, change, size, previewable: false };
+}
+
+test('lists a changed file once, as created if the chat made it, and none of an undone turn', () => {
+  const messages = [
+    { ...answer('1', ''), parts: [file('new', 'created'), file('old', 'modified')] },
+    { ...answer('2', ''), parts: [file('new', 'modified', 2)] },
+    question('undone', 'more'),
+    { ...answer('3', ''), parts: [file('late', 'created')] },
+  ];
+  expect(changedFilesOf(messages, 'undone')).toEqual([
+    file('new', 'created', 2),
+    file('old', 'modified'),
+  ]);
+});
+
+test('a request that is decided or has expired is not open', () => {
+  const parts = [permission({ decision: 'once' }), permission({ expired: true })];
+  const open = permission({ id: 'open' });
+  expect(openPermissionOf({ ...answer('a', ''), parts })).toBeNull();
+  expect(openPermissionOf({ ...answer('a', ''), parts: [...parts, open] })).toBe(open);
+});
