@@ -1,6 +1,7 @@
 /**
  * `npm run bench`: how fast the application is, each time beside a reference measured in the same
- * run, so that figures of different machines can be compared. It judges nothing.
+ * run, so that figures of different machines can be compared. It judges nothing. Words after `--`
+ * choose measurements by their names.
  */
 import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-turns.ts';
@@ -36,7 +37,9 @@ await buildPages();
 const virtual = await startVirtualDisplay();
 process.env.DISPLAY = virtual.display;
 const rows: Record<string, ReturnType<typeof rowOf>> = {};
+const words = process.argv.slice(2);
 for (const benchmark of benchmarks) {
+  if (!words.every(word => benchmark.name.includes(word))) continue;
   console.log(`Measuring: ${benchmark.name}…`);
   rows[benchmark.name] = rowOf(benchmark, await benchmark.measure(virtual.display));
 }

@@ -7,6 +7,7 @@ import { startPrivateKeyring } from '../src/shell/system/private-keyring.ts';
 import { startStandInRouter } from '../stand-ins/router/start.ts';
 import { type App, startApp } from './support/app.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
+import { workingApp } from './support/working-app.ts';
 
 const stateOf = async (app: App) => (await app.call('auth.state')) as AuthState;
 
@@ -31,4 +32,30 @@ test('whoever signed in is so after the next start', async () => {
   } finally {
     await keyring.stop();
   }
+});
+
+test.each([
+  ['en', 'Sign in with Tarn LLM'],
+  ['ru', 'Войти через Tarn LLM'],
+])('a system that speaks "%s" is greeted so, also in the browser', async (language, button) => {
+  const { open, router } = await workingApp();
+  const app = await open({ env: { LC_ALL: 'en_US.UTF-8', LANGUAGE: language } });
+  await app.click(button);
+  await expect.poll(() => stateOf(app)).toHaveProperty('url');
+  const waiting = await stateOf(app);
+  const page = await router.authorize('url' in waiting ? waiting.url : '', { allow: false });
+  expect(await page.text()).toContain(`<html lang="${language}">`);
+  // Whoever has said no is not told of a failure.
+  await app.see(button);
+  expect(await app.shows({ css: '[role=alert]' })).toBe(false);
+});
+
+test('without a keyring the window says why the sign-in came to nothing', async () => {
+  const { open, allowSignIn } = await workingApp();
+  const app = await open({ env: { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' } });
+  await app.click('Sign in with Tarn LLM');
+  await allowSignIn(app);
+  await app.see('password store is missing or locked');
+  await app.click('Sign in with Tarn LLM');
+  await app.gone('Could not sign in');
 });

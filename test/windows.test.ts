@@ -44,3 +44,14 @@ test('a start that fails says why in a box, then ends with code 1', async () => 
   expect(app.output).toContain('startup failed: file is not a database (');
   await app.allEnded();
 });
+
+test("the window's own buttons work over an open dialog", async () => {
+  await using app = await startApp({ display: virtual.display });
+  await screen.window(TITLE);
+  await app.evaluate('void (location.hash = "#/storybook")');
+  await app.click({ name: 'Delete task', within: /^Dialog Delete task/ });
+  await app.see({ css: '[role=dialog]' });
+  await app.click('Maximize window');
+  await app.see('Restore window');
+  expect(await app.shows({ css: '.overlay:not(.is-closing)' })).toBe(true);
+});

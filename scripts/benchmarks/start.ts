@@ -1,5 +1,8 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { join } from 'node:path';
-import { startApp } from '../../test/support/app.ts';
+import { createInterface } from 'node:readline';
+import { type AppProfile, createAppProfile } from '../../test/support/app-profile.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 import { startEmptyBrowser } from './empty-browser.ts';
@@ -9,16 +12,18 @@ const PAINTED = `new Promise(painted => {
   new PerformanceObserver(painted).observe({ type: 'paint', buffered: true });
 })`;
 
-/** What a user waits for. */
+/** What a user who is signed in waits for. It is meant to be at most 1 s more than the reference. */
 export const start: Benchmark = {
-  name: 'start, until a port call is answered',
+  name: 'npm start, until the window takes a task',
   reference: 'the same browser, until it shows an empty window',
   async measure(display) {
     using folder = disposableFolder();
+    await using profile = await createAppProfile();
+    await (await profile.start()).stop();
     const samples: Sample[] = [];
     for (let run = 0; run <= RUNS; run += 1) {
-      const ours = await startOurs(join(folder.path, 'ours'), display);
-      const reference = await startReference(join(folder.path, 'reference'));
+      const ours = await startOurs(profile, display);
+      const reference = await startReference(folder.path);
       // The very first start has folders to fill, which no other has.
       if (run > 0) samples.push({ ours, reference });
     }
@@ -26,11 +31,27 @@ export const start: Benchmark = {
   },
 };
 
-async function startOurs(dataDir: string, display: string): Promise<number> {
+async function startOurs({ dataDir, env }: AppProfile, display: string): Promise<number> {
+  const probe = `--node-options=--import=${new URL('start-probe.js', import.meta.url)}`;
   const begin = performance.now();
-  await using app = await startApp({ dataDir, display });
-  await app.call('update.state');
-  return performance.now() - begin;
+  const npm = spawn('npm', ['start', probe, '--', `--user-data-dir=${dataDir}`], {
+    cwd: join(import.meta.dirname, '../..'),
+    // In a new home npm would first ask its registry for a newer npm.
+    env: { ...process.env, ...env, DISPLAY: display, npm_config_update_notifier: 'false' },
+    stdio: ['ignore', 'pipe', 'ignore'],
+    // All of it is ended as by Ctrl+C.
+    detached: true,
+  });
+  const ended = once(npm, 'close');
+  for await (const line of createInterface(npm.stdout)) {
+    if (line !== 'the window takes a task') continue;
+    const time = performance.now() - begin;
+    npm.stdout.resume();
+    process.kill(-Number(npm.pid), 'SIGINT');
+    await ended;
+    return time;
+  }
+  throw new Error('npm start has ended without a window');
 }
 
 async function startReference(folder: string): Promise<number> {
