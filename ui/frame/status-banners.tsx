@@ -33,11 +33,7 @@ export function StatusBanners() {
             key={banner.key}
             {...wording(banner, t, app)}
             closeLabel={t('banner.close')}
-            onClose={() =>
-              app.patchUi({
-                dismissedBanners: [...app.store.get().ui.dismissedBanners, banner.key],
-              })
-            }
+            onClose={() => app.chats.dismissBanner(banner.key)}
           />
         ))}
       </div>

@@ -10,6 +10,7 @@ interface Shortcut {
 }
 
 const SHORTCUTS: readonly Shortcut[] = [
+  { matches: isNewTaskKey, run: app => app.chats.newChat() },
   // By their place on the keyboard: other layouts have letters there.
   { matches: ({ code }) => code === 'BracketLeft', run: app => app.navigation.goBack() },
   { matches: ({ code }) => code === 'BracketRight', run: app => app.navigation.goForward() },
@@ -22,6 +23,7 @@ export function WindowCommands({ enabled }: { readonly enabled: boolean }): null
     () =>
       app.window.onCommand(command => {
         if (!enabled) return;
+        if (command === 'new-task') app.chats.newChat();
         if (command === 'new-project') app.patchUi({ projectEditorOpen: true });
       }),
     [app, enabled],
@@ -34,7 +36,7 @@ export function useGlobalShortcuts(enabled: boolean): void {
   useEffect(() => {
     if (!enabled) return;
     const press = (event: KeyboardEvent) => {
-      if (!event.ctrlKey && !event.metaKey) return;
+      if (event.defaultPrevented || !(event.ctrlKey || event.metaKey)) return;
       const shortcut = SHORTCUTS.find(({ matches }) => matches(event));
       if (!shortcut) return;
       event.preventDefault();
@@ -43,4 +45,10 @@ export function useGlobalShortcuts(enabled: boolean): void {
     addEventListener('keydown', press);
     return () => removeEventListener('keydown', press);
   }, [app, enabled]);
+}
+
+/** A layout without Latin letters has the key where an English one has it. */
+function isNewTaskKey({ key, code, shiftKey, altKey }: KeyboardEvent): boolean {
+  const isN = /^[ -~]$/.test(key) ? key.toLowerCase() === 'n' : code === 'KeyN';
+  return isN && !shiftKey && !altKey;
 }

@@ -40,7 +40,8 @@ test.each([
   const answer = await fetch(`${address}&${query}`);
   expect(answer.status).toBe(200);
   expect(await answer.text()).toContain(CALLBACK_COPY.ru[page].text);
-  expect(await ended).toEqual({ kind: 'signed-out', routerUrl: router.url });
+  const failure = page === 'cancelled' ? undefined : 'other';
+  expect(await ended).toEqual({ kind: 'signed-out', routerUrl: router.url, failure });
   expect(device.log.join()).toContain(reason);
 });
 
