@@ -13,6 +13,7 @@ import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { start } from './benchmarks/start.ts';
+import { slowKeys, typicalKey } from './benchmarks/typing.ts';
 import { buildPages } from './build.ts';
 
 const benchmarks: readonly Benchmark[] = [
@@ -28,6 +29,8 @@ const benchmarks: readonly Benchmark[] = [
   firstWords,
   longAnswerWork,
   longAnswerDelay,
+  typicalKey,
+  slowKeys,
   busyStore,
   openDocument,
   scrollDocument,

@@ -6,6 +6,7 @@ import type {
   UserMessage,
 } from '../../src/domain/chat-records.ts';
 import type { PermissionPart } from '../../src/domain/message-parts.ts';
+import type { QueuedMessage } from '../../src/domain/message-queue.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
 
 export function chat(id: string, fields: Partial<ChatRecord> = {}): ChatRecord {
@@ -24,6 +25,11 @@ export function chat(id: string, fields: Partial<ChatRecord> = {}): ChatRecord {
 
 export function question(id: string, text: string, createdAt = 0): UserMessage {
   return { id, role: 'user', createdAt, text, attachments: [] };
+}
+
+/** Its text is its id too. */
+export function queued(text: string): QueuedMessage {
+  return { id: text, text, attachments: [], createdAt: 0 };
 }
 
 export function answer(id: string, markdown: string): AssistantMessage {

@@ -1,6 +1,7 @@
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { ChatComposer } from '../composer/chat-composer.tsx';
 import { QueuedMessagesTray } from '../composer/queued-messages-tray.tsx';
 import { ChatBody } from './chat-body.tsx';
 import { RetryCallout } from './retry-callout.tsx';
@@ -27,6 +28,7 @@ export function ChatPage({ chatId }: { readonly chatId: string }) {
       <ChatBody chatId={chatId} loadFailed={loadError !== undefined} />
       <div className="chat-page-column chat-page-composer">
         <QueuedMessagesTray chatId={chatId} />
+        <ChatComposer autoFocus />
       </div>
     </div>
   );

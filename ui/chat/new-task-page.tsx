@@ -1,5 +1,6 @@
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { ChatComposer } from '../composer/chat-composer.tsx';
 import './new-task-page.css';
 
 /** Where a task begins: a greeting, and the place to write it. */
@@ -13,6 +14,7 @@ export function NewTaskPage() {
         <h1>{name ? t('empty.greetingNamed', { name }) : t('empty.greeting')}</h1>
         <p>{t('empty.subtitle')}</p>
       </div>
+      <ChatComposer autoFocus />
     </div>
   );
 }

@@ -1,10 +1,12 @@
 /** The messages that wait for the agent of a chat, over its composer. Mount it anew for each chat. */
 import { useState } from 'react';
+import { chatById } from '../../src/application/chats/stored-chats.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import type { TextKey, Translator } from '../../src/application/texts/translator.ts';
 import { EMPTY_QUEUE, type MessageQueue } from '../../src/domain/message-queue.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { PlaceBadge } from '../frame/place-badge.tsx';
 import { Button } from '../kit/button.tsx';
 import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
@@ -44,6 +46,7 @@ export function QueuedMessagesTray({ chatId }: { readonly chatId: string }) {
           <Icon name="list" />
           <span className="queue-tray-title">
             {t('queue.title')} <span className="queue-tray-count">{count}</span>
+            <ChatPlace chatId={chatId} />
           </span>
           {!collapsed && (
             <Button variant="ghost" size="sm" onClick={() => setConfirmClear(true)}>
@@ -102,6 +105,12 @@ export function QueuedMessagesTray({ chatId }: { readonly chatId: string }) {
       </ConfirmDialog>
     </section>
   );
+}
+
+function ChatPlace({ chatId }: { readonly chatId: string }) {
+  const target = useStore(state => chatById(state, chatId)?.settings.executionTarget);
+  const connections = useStore(state => state.remoteConnections);
+  return <PlaceBadge target={target} connections={connections} compact />;
 }
 
 function pauseText(t: Translator, { paused, error }: MessageQueue): string | null {

@@ -8,6 +8,7 @@ import { AuthController, type WebSession } from '../account/auth-controller.ts';
 import { ChatHistory } from '../chats/chat-history.ts';
 import { ChatsController } from '../chats/chats-controller.ts';
 import { DraftStore } from '../chats/draft-store.ts';
+import { ComposerActions } from '../composer/composer-actions.ts';
 import { QueueController } from '../composer/queue-controller.ts';
 import { DecisionsController } from '../decisions/decisions-controller.ts';
 import { FileActions } from '../files/file-actions.ts';
@@ -58,6 +59,7 @@ export class AppCore {
   readonly settings: SettingsController;
   readonly projects: ProjectsController;
   readonly chatQueue: QueueController;
+  readonly composerActions: ComposerActions;
   readonly chats: ChatsController;
   readonly chatSettings: ChatSettingsController;
   readonly draft: DraftPlacement;
@@ -97,6 +99,12 @@ export class AppCore {
       sendKeepingDraft: text => this.chats.send(text, [], true),
       retainCreations: chats => this.chats.retainCreations(chats),
       draftModelPicked: () => this.draft.draftModelPicked(),
+    });
+    this.composerActions = new ComposerActions({
+      ...deps,
+      disposed: () => this.#disposed,
+      sendLocal: (text, attachments, now) =>
+        now ? this.chats.sendNow(text, attachments) : this.chats.send(text, attachments),
     });
     this.#events = new PortEventRouter({
       ...deps,

@@ -7,12 +7,11 @@ import { type ExpandedCommand, expandCommand } from './expand-command.ts';
 
 type Attachments = readonly MessageAttachment[];
 
-export interface ComposerActionsDeps extends Pick<ControllerDeps, 'store' | 'toasts'> {
+export interface ComposerActionsDeps
+  extends Pick<ControllerDeps, 'store' | 'toasts' | 'updateTaskSettings'> {
   disposed(): boolean;
   /** Sends into the chat that is shown, or starts one. */
   sendLocal(text: string, attachments: Attachments, now: boolean): Promise<boolean>;
-  /** Null is the draft of a new task. */
-  updateLocal(patch: Partial<TaskSettings>, chatId: string | null): Promise<boolean>;
 }
 
 export class ComposerActions {
@@ -60,7 +59,7 @@ export class ComposerActions {
   /** False also when the task that is shown by then is not the one that the command was typed for. */
   async #switchSettings(patch: Partial<TaskSettings>, chatId: string | null): Promise<boolean> {
     const { store } = this.#deps;
-    const updating = this.#deps.updateLocal(patch, chatId);
+    const updating = this.#deps.updateTaskSettings(patch, chatId);
     // The draft takes a change at once: these are the settings that the command asked for.
     const asked = store.get().draftSettings;
     if (!(await updating) || this.#deps.disposed()) return false;

@@ -18,7 +18,7 @@ export interface ComposerProject {
 }
 
 interface ProjectSources {
-  readonly chat: ChatRecord | undefined;
+  readonly chat: ChatRecord | null;
   readonly settings: TaskSettings;
   readonly links: ChatProjects;
   readonly projects: readonly StoredProject[];

@@ -1,0 +1,129 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { openComponentPage } from '../../test/support/component-page.ts';
+
+async function openComposer() {
+  const opened = await openComponentPage(new URL('composer.fixture.tsx', import.meta.url));
+  onTestFinished(() => opened[Symbol.asyncDispose]());
+  const { page } = opened;
+  const field = page.getByRole('textbox', { name: 'Message the agent' });
+  await field.waitFor();
+  return {
+    page,
+    field,
+    button: (name: string) => page.getByRole('button', { name, exact: true }),
+    sent: () => page.evaluate(`host.argumentsOf('agent.send').map(([, text]) => text)`),
+  };
+}
+
+test('Enter sends what has words in it, and Shift+Enter breaks the line', async () => {
+  const { page, field, sent } = await openComposer();
+  await page.keyboard.type(' \n');
+  expect(await field.inputValue()).toBe(' ');
+  await field.fill('one');
+  await field.press('Shift+Enter');
+  await page.keyboard.type('two\n');
+  await expect.poll(sent).toEqual(['one\ntwo']);
+  expect(await field.inputValue()).toBe('');
+});
+
+test('a task that cannot send says why, and keeps its words while another is shown', async () => {
+  const { page, field, button, sent } = await openComposer();
+  await page.evaluate('show("modelless")');
+  await page.getByText('Pick a model that supports tools.').waitFor();
+  await page.keyboard.type('kept\n');
+  expect(await button('Send').isDisabled()).toBe(true);
+  await page.evaluate('show("idle")');
+  await expect.poll(() => field.inputValue()).toBe('');
+  await page.evaluate('show("modelless")');
+  await expect.poll(() => field.inputValue()).toBe('kept');
+  await page.keyboard.type(' on');
+  expect(await field.inputValue()).toBe('kept on');
+  expect(await sent()).toEqual([]);
+});
+
+test('a double click sends without stopping the turn that it began; one more click stops it', async () => {
+  const { page, field, button, sent } = await openComposer();
+  const stops = () => page.evaluate(`host.argumentsOf('agent.stop').length`);
+  await field.fill('go');
+  await button('Send').dblclick();
+  await expect.poll(sent).toEqual(['go']);
+  expect(await stops()).toBe(0);
+  await page.keyboard.type('x');
+  await button('Send to queue').waitFor();
+  await page.keyboard.press('Backspace');
+  await button('Stop').click();
+  await expect.poll(stops).toBe(1);
+});
+
+test('the arrows walk through earlier prompts, but never over what the user has written', async () => {
+  const { page, field } = await openComposer();
+  const after = async (...keys: string[]) => {
+    const texts = [];
+    for (const key of keys) {
+      await page.keyboard.press(key);
+      texts.push(await field.inputValue());
+    }
+    return texts;
+  };
+  expect(await after('ArrowDown', 'ArrowUp', 'ArrowUp')).toEqual(['', 'second', 'first']);
+  expect(await after('ArrowUp', 'ArrowDown', 'ArrowDown')).toEqual(['first', 'second', '']);
+  expect(await after('ArrowUp', '!', 'ArrowUp')).toEqual(['second', 'second!', 'second!']);
+  await field.clear();
+  expect(await after('ArrowUp')).toEqual(['second']);
+});
+
+test('the list of commands takes the keys while it is open, and no longer', async () => {
+  const { page, field, sent } = await openComposer();
+  await page.keyboard.type('/re');
+  expect(await page.getByRole('option').allTextContents()).toEqual(['/review', '/rewrite']);
+  await field.press('Escape');
+  expect(await page.getByRole('listbox').count()).toBe(0);
+  await field.press('Backspace');
+  await field.press('ArrowUp');
+  await page.keyboard.type('\nthis\n');
+  await expect.poll(sent).toEqual(['rewrite this']);
+});
+
+test('plan mode shows, and is entered and left by key and by pointer', async () => {
+  const { page, field, button } = await openComposer();
+  const agents = () =>
+    page.evaluate(`host.argumentsOf('agent.updateSettings').map(([, { agent }]) => agent ?? null)`);
+  await field.press('Shift+Tab');
+  await page.getByPlaceholder('the agent will propose a plan').waitFor();
+  expect(await button('Plan').getAttribute('aria-pressed')).toBe('true');
+  await button('Plan').click();
+  await expect.poll(agents).toEqual(['verdal-plan', null]);
+  await page.keyboard.type('on');
+  expect(await field.inputValue()).toBe('on');
+});
+
+test('pasted and dropped files become cards, with a warning of pictures that the model cannot see', async () => {
+  const { page, field, button } = await openComposer();
+  await field.evaluate(element => {
+    const carrying = (name: string, type: string) => {
+      const data = new DataTransfer();
+      data.items.add(new File(['abc'], name, { type }));
+      return data;
+    };
+    const options = { bubbles: true, cancelable: true };
+    const clipboardData = carrying('shot.png', 'image/png');
+    element.dispatchEvent(new ClipboardEvent('paste', { ...options, clipboardData }));
+    element.dispatchEvent(
+      new DragEvent('drop', { ...options, dataTransfer: carrying('notes', '') }),
+    );
+  });
+  const cards = () => page.locator('.attachment-card').allInnerTexts();
+  await expect.poll(cards).toEqual(['shot.png\nPNG · 3 B', 'notes\nFile · 3 B']);
+  const warning = page.getByText('Model Maker: Blind cannot see images');
+  await warning.waitFor();
+  await button('Remove').first().click();
+  await warning.waitFor({ state: 'detached' });
+  expect(await button('Send').isEnabled()).toBe(true);
+});
+
+test('another screen can ask for a popover, once', async () => {
+  const { page } = await openComposer();
+  await page.evaluate('host.app.patchUi({ composerPopover: "approvals" })');
+  await page.getByRole('dialog', { name: 'Action approvals' }).waitFor();
+  expect(await page.evaluate('host.app.store.get().ui.composerPopover')).toBeNull();
+});

@@ -1,0 +1,72 @@
+/** The one message box: it starts a task while no chat is shown, and else writes to the chat. */
+import { useEffect, useRef } from 'react';
+import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
+import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
+import { composerProject } from '../../src/application/composer/composer-project.ts';
+import { placeChip } from '../../src/application/composer/place-chip.ts';
+import { useApp, useStore } from '../app/app-context.tsx';
+import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
+import { useT } from '../app/use-t.ts';
+import { useSendRules } from '../task/use-send-rules.ts';
+import { ComposerBox } from './composer-box.tsx';
+import { ComposerTray } from './composer-tray.tsx';
+import { ModelChip } from './model-chip.tsx';
+import { TaskSettingsChips } from './task-settings-chips.tsx';
+import { TaskSettingsPopovers } from './task-settings-popovers.tsx';
+import { usePopoverAnchors } from './use-popover-anchors.ts';
+import './chat-composer.css';
+
+/** Only the box follows the draft: a key draws none of the chips and popovers around it. */
+export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boolean }) {
+  const t = useT();
+  const app = useApp();
+  const { chat, settings, remote, connection } = useActiveTaskPlace();
+  const links = useStore(state => state.settings.chatProjects);
+  const projects = useStore(state => state.settings.projects);
+  const rules = useSendRules();
+  const popovers = useComposerPopovers();
+  const field = useRef<HTMLTextAreaElement>(null);
+  const draftKey = draftKeyOf(chat?.id);
+
+  async function pickFiles() {
+    app.drafts.attach(draftKey, await app.fileActions.pickFiles());
+    field.current?.focus();
+  }
+
+  return (
+    <div className="composer">
+      <ComposerTray
+        place={placeChip(t, { server: Boolean(remote), connection })}
+        project={composerProject({ chat, settings, links, projects })}
+        folders={settings.folders}
+        foldersBinding={popovers.chip('folders')}
+      />
+      <ComposerBox
+        key={draftKey}
+        chat={chat}
+        settings={settings}
+        rules={rules}
+        field={field}
+        autoFocus={autoFocus}
+        modelChip={<ModelChip binding={popovers.chip('model')} settings={settings} />}
+        onPickFiles={pickFiles}
+      />
+      <TaskSettingsChips settings={settings} chip={popovers.chip} />
+      <TaskSettingsPopovers popovers={popovers} settings={settings} onPickFiles={pickFiles} />
+    </div>
+  );
+}
+
+/** Other screens ask for a popover through the store; a request is taken away once it is met. */
+function useComposerPopovers() {
+  const app = useApp();
+  const popovers = usePopoverAnchors<ComposerPopover>();
+  const requested = useStore(state => state.ui.composerPopover);
+  const { setOpen } = popovers;
+  useEffect(() => {
+    if (requested === null) return;
+    setOpen(requested);
+    app.patchUi({ composerPopover: null });
+  }, [app, requested, setOpen]);
+  return popovers;
+}

@@ -1,0 +1,118 @@
+/** The draft with all that acts on it: its files, its text, and the bar from which it is sent. */
+import { type ReactNode, type RefObject, useEffect } from 'react';
+import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
+import { isPlanMode } from '../../src/domain/agents.ts';
+import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import { isBusy } from '../../src/domain/chat-rules.ts';
+import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import { useApp } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { Icon } from '../kit/icon.tsx';
+import { IconButton } from '../kit/icon-button.tsx';
+import { ComposerFoot } from '../task/composer-foot.tsx';
+import { FreeQuotaBanner } from '../task/free-quota-banner.tsx';
+import type { SendRules } from '../task/use-send-rules.ts';
+import { ComposerAttachments } from './composer-attachments.tsx';
+import { MessageField } from './message-field.tsx';
+import { PlanChip } from './plan-chip.tsx';
+import { SendButton, StopButton } from './send-button.tsx';
+import { useComposerDrop } from './use-composer-drop.ts';
+import { useDraft } from './use-draft.ts';
+import './composer-box.css';
+
+interface ComposerBoxProps {
+  readonly chat: ChatRecord | null;
+  readonly settings: TaskSettings;
+  readonly rules: SendRules;
+  readonly field: RefObject<HTMLTextAreaElement | null>;
+  readonly autoFocus: boolean;
+  readonly modelChip: ReactNode;
+  readonly onPickFiles: () => void;
+}
+
+export function ComposerBox(props: ComposerBoxProps) {
+  const { chat, settings, rules, field, autoFocus, modelChip, onPickFiles } = props;
+  const { refused, blockedMessage, banner, movedProject } = rules;
+  const t = useT();
+  const app = useApp();
+  const draft = useDraft(draftKeyOf(chat?.id));
+  const { dragging, onPaste, ...dropHandlers } = useComposerDrop(draft.addAttachments);
+  const running = chat !== null && isBusy(chat.status);
+  const planning = isPlanMode(settings);
+  const hasContent = draft.text.trim() !== '' || draft.attachments.length > 0;
+  const canSend = hasContent && !refused;
+
+  useEffect(() => {
+    if (!autoFocus || !field.current) return;
+    const end = field.current.value.length;
+    field.current.focus();
+    field.current.setSelectionRange(end, end);
+  }, [autoFocus, field]);
+
+  /** Whatever is pressed in the box, the user goes on typing afterwards. */
+  function act(action: () => unknown) {
+    action();
+    field.current?.focus();
+  }
+
+  function send(now: boolean) {
+    if (canSend) act(() => app.composerActions.send(draft.text, draft.attachments, now && running));
+  }
+
+  return (
+    <>
+      <div className="composer-box" {...dropHandlers}>
+        {banner && <FreeQuotaBanner {...banner} />}
+        <ComposerAttachments
+          attachments={draft.attachments}
+          model={rules.model}
+          onRemove={id => act(() => draft.removeAttachment(id))}
+        />
+        <MessageField
+          ref={field}
+          chat={chat}
+          draft={draft}
+          planning={planning}
+          onSend={send}
+          onPaste={onPaste}
+        />
+        <div className="composer-box-bar">
+          <IconButton
+            icon="paperclip"
+            size="sm"
+            label={t('composer.attach')}
+            onClick={onPickFiles}
+          />
+          <PlanChip
+            planning={planning}
+            onToggle={() => act(() => app.chatSettings.togglePlanMode())}
+          />
+          <div className="composer-box-side">{modelChip}</div>
+          {running && !hasContent ? (
+            <StopButton onStop={() => act(() => app.chats.stop())} />
+          ) : (
+            <SendButton
+              running={running}
+              disabled={!canSend}
+              blockedMessage={blockedMessage}
+              onSend={() => send(false)}
+            />
+          )}
+        </div>
+        {dragging && (
+          <div className="composer-box-drop">
+            <Icon name="paperclip" />
+            {t('composer.dropHere')}
+          </div>
+        )}
+      </div>
+      <ComposerFoot
+        keys={running && hasContent && blockedMessage === null}
+        mac={app.capabilities.clientPlatform === 'darwin'}
+        blockedMessage={blockedMessage}
+        freeBanner={banner !== null}
+        newTask={movedProject === null ? null : () => app.chats.newChat(movedProject)}
+      />
+    </>
+  );
+}

@@ -1,0 +1,51 @@
+/** The queue and the composer of a chat, over a main process that the test plays. */
+import { createRoot } from 'react-dom/client';
+import { chat, question, queued } from '../../test/support/chat-records.ts';
+import { routerModel } from '../../test/support/router-model.ts';
+import { startScriptedWindow } from '../../test/support/scripted-window.ts';
+import { AppProvider, useStore } from '../app/app-context.tsx';
+import { ChatComposer } from './chat-composer.tsx';
+import { QueuedMessagesTray } from './queued-messages-tray.tsx';
+import '../tokens.css';
+import '../base.css';
+
+const command = (name: string) => ({ id: name, name, description: '', template: `${name} $1` });
+const taken = 'send stop updateSettings holdQueued editQueued moveQueued clearQueue resumeQueue';
+
+const host = await startScriptedWindow({
+  ...Object.fromEntries(taken.split(' ').map(method => [`agent.${method}`, undefined])),
+  'agent.removeQueued': 'receipt',
+  'agent.undoQueuedRemoval': undefined,
+  'settings.load': { language: 'en', commands: ['review', 'rewrite', 'sum'].map(command) },
+  'catalog.list': [routerModel('blind', { name: 'Maker: Blind' })],
+  'agent.listChats': [
+    chat('idle', { settings: { ...chat('').settings, modelId: 'blind' } }),
+    chat('busy', { settings: { ...chat('').settings, modelId: 'blind' }, status: 'running' }),
+    chat('modelless'),
+  ],
+  'agent.queues': { busy: { items: ['one', 'two', 'three'].map(queued), paused: null } },
+});
+const prompts = ['first', 'second', 'second'].map((text, index) => question(`m${index}`, text));
+host.app.store.patch({ activeChatId: 'idle', messages: { idle: prompts } });
+host.app.ports.files.attachFiles = async files =>
+  files.map(({ name, size, type }) => ({ id: name, name, size, kind: type ? 'image' : 'file' }));
+
+function Screen() {
+  const chatId = useStore(state => state.activeChatId) ?? '';
+  return (
+    <main style={{ paddingTop: 200 }}>
+      <QueuedMessagesTray key={chatId} chatId={chatId} />
+      <ChatComposer autoFocus />
+    </main>
+  );
+}
+
+Object.assign(window, {
+  host,
+  show: (activeChatId: string) => host.app.store.patch({ activeChatId }),
+});
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <AppProvider value={{ app: host.app }}>
+    <Screen />
+  </AppProvider>,
+);

@@ -1,0 +1,33 @@
+import { reasoningLabel } from '../../src/application/task/reasoning.ts';
+import { modelChipLabel } from '../../src/application/task/setting-labels.ts';
+import { modelDisplayName } from '../../src/domain/model-choice.ts';
+import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import { useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { Chip } from '../kit/chip.tsx';
+import type { ChipBinding } from './use-popover-anchors.ts';
+import './model-chip.css';
+
+/** Who made a model: the chip has room only for which one it is. */
+const MAKER = /^(?:[^:]{1,24}:\s+)?(?:Claude )?/;
+
+interface ModelChipProps {
+  readonly binding: ChipBinding;
+  readonly settings: TaskSettings;
+}
+
+/** The model of a task, and how hard it is asked to think. */
+export function ModelChip({ binding, settings: { modelId, reasoningEffort } }: ModelChipProps) {
+  const t = useT();
+  const models = useStore(state => state.models);
+  const name = modelDisplayName(modelId, models);
+  const model = models.find(({ id }) => id === modelId);
+  const effort = reasoningLabel(t, model, reasoningEffort);
+  const label = modelChipLabel(t, name, effort);
+  return (
+    <Chip {...binding} icon="sparkles" className="model-chip" aria-label={label} title={label}>
+      <span className="model-chip-name">{name?.replace(MAKER, '') || t('composer.model')}</span>
+      {effort && <span className="model-chip-effort"> · {effort}</span>}
+    </Chip>
+  );
+}

@@ -1,0 +1,28 @@
+import { useT } from '../app/use-t.ts';
+import { Chip } from '../kit/chip.tsx';
+import { Icon } from '../kit/icon.tsx';
+import './plan-chip.css';
+
+interface PlanChipProps {
+  readonly planning: boolean;
+  readonly onToggle: () => void;
+}
+
+/** Switches plan mode. While that is on, a cross shows the way out. */
+export function PlanChip({ planning, onToggle }: PlanChipProps) {
+  const t = useT();
+  return (
+    <Chip
+      icon="list"
+      className="plan-chip"
+      caret={false}
+      on={planning}
+      aria-pressed={planning}
+      title={t(planning ? 'composer.plan.leave' : 'composer.plan.enter')}
+      onClick={onToggle}
+    >
+      {t('composer.plan')}
+      {planning && <Icon name="x" size={14} />}
+    </Chip>
+  );
+}

@@ -1,0 +1,86 @@
+/** Says in words what the agent of a task may do; each chip opens where that is changed. */
+import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
+import { runsLocally } from '../../src/application/rules/task-places.ts';
+import {
+  APPROVAL_TEXTS,
+  approvalsLabel,
+  isolationShortLabel,
+  NETWORK_TEXTS,
+  networkLabel,
+  settingLabel,
+} from '../../src/application/task/setting-labels.ts';
+import { networkModeForUi } from '../../src/domain/task-defaults.ts';
+import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import { useT } from '../app/use-t.ts';
+import { Chip } from '../kit/chip.tsx';
+import type { IconName } from '../kit/icon-paths.ts';
+import type { ChipBinding } from './use-popover-anchors.ts';
+import './task-settings-chips.css';
+
+interface TaskSettingsChipsProps {
+  readonly settings: TaskSettings;
+  readonly chip: (id: ComposerPopover) => ChipBinding;
+}
+
+export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
+  const t = useT();
+  const { isolation, network, approvals } = settings;
+  const mode = networkModeForUi(network.mode);
+  const isolated = isolation !== 'none';
+  return (
+    <div className="task-chips">
+      {/* A server isolates its tasks by its own rules. */}
+      {runsLocally(settings.executionTarget) && (
+        <>
+          {' '}
+          <SettingChip
+            binding={chip('isolation')}
+            icon={isolated ? 'shieldCheck' : 'shieldOff'}
+            label={settingLabel(t('composer.isolation'), isolationShortLabel(t, isolation))}
+            plain={t(`isolation.${isolation}`)}
+            meaning={isolated ? undefined : t('isolation.noneWarning')}
+          />
+          <SettingChip
+            binding={chip('network')}
+            icon={mode === 'router-only' ? 'lock' : 'globe'}
+            label={settingLabel(t('composer.network'), networkLabel(t, network))}
+            plain={mode === 'full' ? t('composer.network.full') : undefined}
+            meaning={t(`${NETWORK_TEXTS[mode]}.desc`)}
+          />
+        </>
+      )}{' '}
+      <SettingChip
+        binding={chip('approvals')}
+        icon="hand"
+        label={settingLabel(t('composer.approvals'), approvalsLabel(t, approvals))}
+        plain={t(`composer.${APPROVAL_TEXTS[approvals]}`)}
+        meaning={t(`${APPROVAL_TEXTS[approvals]}.desc`)}
+      />
+    </div>
+  );
+}
+
+interface SettingChipProps {
+  readonly binding: ChipBinding;
+  readonly icon: IconName;
+  /** The setting and its value, as its popover calls them. */
+  readonly label: string;
+  /** Shown in their place: what that comes to, for somebody who has never opened the popover. */
+  readonly plain: string | undefined;
+  readonly meaning: string | undefined;
+}
+
+function SettingChip({ binding, icon, label, plain, meaning }: SettingChipProps) {
+  return (
+    <Chip
+      {...binding}
+      icon={icon}
+      caret={false}
+      aria-label={label}
+      aria-description={meaning}
+      title={meaning ? `${label}\n${meaning}` : label}
+    >
+      {plain ?? label}
+    </Chip>
+  );
+}

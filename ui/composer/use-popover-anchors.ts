@@ -1,0 +1,44 @@
+/** Keeps which one of several popovers is open, and the element at which each of them stands. */
+import { type RefObject, useState } from 'react';
+
+type Anchor = RefObject<HTMLButtonElement | null>;
+
+/** What ties a chip to its popover. */
+export interface ChipBinding {
+  readonly ref: Anchor;
+  readonly 'aria-haspopup': 'dialog';
+  readonly 'aria-expanded': boolean;
+  onClick(): void;
+}
+
+export interface PopoverAnchors<Id extends string> {
+  readonly open: Id | null;
+  setOpen(id: Id): void;
+  close(): void;
+  anchor(id: Id): Anchor;
+  chip(id: Id): ChipBinding;
+}
+
+export function usePopoverAnchors<Id extends string>(): PopoverAnchors<Id> {
+  const [open, setOpen] = useState<Id | null>(null);
+  const [anchors] = useState(() => new Map<Id, Anchor>());
+
+  function anchor(id: Id): Anchor {
+    const known = anchors.get(id) ?? { current: null };
+    anchors.set(id, known);
+    return known;
+  }
+
+  return {
+    open,
+    setOpen,
+    close: () => setOpen(null),
+    anchor,
+    chip: id => ({
+      ref: anchor(id),
+      'aria-haspopup': 'dialog',
+      'aria-expanded': open === id,
+      onClick: () => setOpen(now => (now === id ? null : id)),
+    }),
+  };
+}
