@@ -29,7 +29,7 @@ export const feedMessage = z.discriminatedUnion('role', [
     role: z.literal('assistant'),
     tokens,
     /** Requests for leave name files relative to this root. */
-    path: z.looseObject({ root: text }).optional().catch(undefined),
+    path: z.looseObject({ root: text, cwd: text.optional() }).optional().catch(undefined),
   }),
 ]);
 

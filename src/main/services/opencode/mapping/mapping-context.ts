@@ -1,3 +1,5 @@
+import { posix, win32 } from 'node:path';
+
 /**
  * What the mapping of the engine's sessions has to know of the place where a chat runs. Mapped steps
  * are kept by this object: one that would answer otherwise has to be a new one.
@@ -21,4 +23,22 @@ export interface ConnectorTool {
 /** The file's path for people on this computer; null when it is to be left out. */
 export function mappedFile(path: string, context: MappingContext): string | null {
   return context.hostPath(path) ?? (context.omitUnmappedFiles ? null : path);
+}
+
+const placedContexts = new WeakMap<MappingContext, Map<string, MappingContext>>();
+
+/**
+ * For the calls of an agent that works in the folder. It may name files from there, but a window
+ * can open a file only by its whole path.
+ */
+export function inFolder(context: MappingContext, folder: string | undefined): MappingContext {
+  if (!folder) return context;
+  const byFolder = placedContexts.get(context) ?? new Map<string, MappingContext>();
+  const { isAbsolute, join } = folder.startsWith('/') ? posix : win32;
+  const placed = byFolder.get(folder) ?? {
+    ...context,
+    hostPath: path => context.hostPath(isAbsolute(path) ? path : join(folder, path)),
+  };
+  placedContexts.set(context, byFolder.set(folder, placed));
+  return placed;
 }

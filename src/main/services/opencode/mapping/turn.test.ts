@@ -78,6 +78,22 @@ test('a file that a command removed is no file that the agent made', () => {
   ]);
 });
 
+test('a file that the agent names from its folder gets its whole path, and one card', () => {
+  const done = { status: 'completed', time: { start: 0, end: 1 } };
+  const parts = [
+    toolCall('write', 'one', { ...done, input: { filePath: './plan.md' } }),
+    enginePart({ ...HEADER, type: 'patch', files: ['/guest/notes/plan.md'] }),
+    toolCall('host_ui_send_file', 'two', { ...done, input: { path: '../list.md' } }),
+  ];
+  const path = { root: '/', cwd: '/guest/notes' };
+  const answers = answersTo('Go on').map(answer => ({ ...answer, path }));
+  expect(mapTurn(answers, () => parts, context, EXTRAS)?.parts).toMatchObject([
+    { type: 'tool', details: { files: ['/home/vera/notes/plan.md'] } },
+    { type: 'file', path: '/home/vera/notes/plan.md' },
+    { type: 'file', path: '/home/vera/list.md', sent: true },
+  ]);
+});
+
 test('a card shows once, behind its call also while that shows nothing itself', () => {
   const [card] = cards;
   const parts = [

@@ -4,7 +4,7 @@ import type { MessagePart, PlanPart } from '../../../../domain/message-parts.ts'
 import { redactSecrets } from '../../secrets.ts';
 import type { EngineAssistantMessage, EnginePart, EngineUserMessage } from '../engine-records.ts';
 import { partsOfCall } from './call-parts.ts';
-import type { MappingContext } from './mapping-context.ts';
+import { inFolder, type MappingContext } from './mapping-context.ts';
 import { fileChangesOf, mapPatchFiles } from './patch-files.ts';
 import { planOfCall } from './plan.ts';
 import { type TurnCard, TurnCards } from './turn-cards.ts';
@@ -73,13 +73,14 @@ function partsOfTurn(
   const changes = fileChangesOf(request, messages);
   const parts = messages.flatMap(message => {
     const streaming = message.time.completed === undefined;
+    const placed = inFolder(context, message.path?.cwd);
     return partsOf(message.id).flatMap<MessagePart>(part => {
       switch (part.type) {
         case 'text':
         case 'reasoning':
           return turnText(part, streaming) ?? [];
         case 'tool':
-          return [...partsOfCall(part, context, knownFiles), ...cards.takeOf(part.callID)];
+          return [...partsOfCall(part, placed, knownFiles), ...cards.takeOf(part.callID)];
         case 'patch':
           return mapPatchFiles(part, context, knownFiles, changes);
         default:
