@@ -77,6 +77,16 @@ test('a script is shown in its folder and never started', async () => {
   await expect.poll(() => app.output).toContain(`shell: show ${join(granted, 'run.sh')}`);
 });
 
+test.each([
+  ['a program without an extension is not', 'report', '#!/bin/sh\n', false],
+  ['a text on a disk where every file may run is', 'letter.txt', 'Dear all', true],
+])('%s opened', async (_, name, text, opens) => {
+  const file = join(granted, 'inner', name);
+  writeFileSync(file, text, { mode: 0o755 });
+  expect(await app.call('files.open', file)).toBe(opens);
+  await expect.poll(() => app.output).toContain(`shell: ${opens ? 'open' : 'show'} ${file}`);
+});
+
 test('a chat has a work folder, which is made when it is needed', async () => {
   expect(await app.call('files.workFolder', 'chat-1')).toMatchObject({ files: [] });
   const path = (await app.call('files.workFolderPath', 'chat-1')) as string;

@@ -36,8 +36,8 @@ export const FILES_TEXTS = areaTexts({
     en: 'The file is not reachable from this computer',
   },
   'files.notOpened': {
-    ru: 'Не удалось открыть «{name}»: на этом компьютере нет подходящей программы. Файл можно найти в его папке.',
-    en: 'Could not open “{name}”: this computer has no program for it. You can find the file in its folder.',
+    ru: 'Файл «{name}» не открыт: на этом компьютере нет программы для него, или он сам — программа.',
+    en: '“{name}” was not opened: this computer has no program for it, or it is a program itself.',
   },
   'files.programNotRun': {
     ru: '«{name}» — это программа. Она не запущена, а показана в своей папке.',

@@ -11,6 +11,7 @@ import { writeChosen } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
 import { FileAccessError } from '../../services/files/file-access.ts';
 import { copyInside } from '../../services/files/guarded-open.ts';
+import { isRunnable } from '../../services/files/runnable-files.ts';
 import { listWorkFolder, workFolderPath } from '../../services/files/work-folders.ts';
 import { moveEntry, removeEntry, renameEntry } from '../../services/files/workspace-entries.ts';
 import {
@@ -46,7 +47,8 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
 
     'files.open': byPath(async path => {
       const file = await resolve(path);
-      if (!isExecutableFile(file) && !isExecutableFile(path)) return opened(file);
+      const isNamedProgram = isExecutableFile(file) || isExecutableFile(path);
+      if (!isNamedProgram && !(await isRunnable(file, await access.roots()))) return opened(file);
       await gates.showItem(file);
       return false;
     }),
