@@ -13,7 +13,8 @@ import { PageServer } from './page-server.ts';
 const HOST = 'server-test.localhost';
 const loopback = new LoopbackPort();
 const addresses = new PageAddresses('Server Test');
-const server = new PageServer(addresses, new OwnSchemes(addresses), () => []);
+const schemes = new OwnSchemes(addresses);
+const server = new PageServer(addresses, schemes, () => []);
 let folder: string;
 let port: number;
 let cookie: string;
@@ -54,6 +55,17 @@ test('our browser gets the page, other programs do not', async () => {
   expect(await ask('/index.html', {})).toEqual([403, '']);
   expect(await ask('/index.html', { cookie: `${cookie.slice(0, -1)}~` })).toEqual([403, '']);
   expect(await ask('/index.html', { cookie, host: 'elsewhere.example' })).toEqual([403, '']);
+});
+
+test('what a framed page can read in its address opens its own host, and no other', async () => {
+  for (const name of ['shown', 'private'])
+    schemes.handle(name, async ({ url }) => new Response(url));
+  const { host, pathname } = new URL(addresses.toFrame('shown://one/a%20b.html'));
+  expect(await ask(pathname, { host })).toEqual([200, 'shown://one/a%20b.html']);
+  expect(await ask('/css/site.css', { host })).toEqual([200, 'shown://one/css/site.css']);
+  for (const other of [host.replace('.one.', '.two.'), host.replace('.shown.', '.private.')]) {
+    expect(await ask(pathname, { host: other })).toEqual([403, '']);
+  }
 });
 
 test.each([
