@@ -18,6 +18,7 @@ import { BootFailure } from './frame/boot-failure.tsx';
 import { BootSplash } from './frame/boot-splash.tsx';
 import { systemTheme } from './frame/document-appearance.ts';
 import { markScrolling } from './frame/mark-scrolling.ts';
+import { followModelLink } from './task/follow-model-link.ts';
 
 /** A quicker start shows nothing before its first screen. */
 const SPLASH_DELAY_MS = 350;
@@ -57,6 +58,7 @@ async function bootApp(root: Root): Promise<void> {
   const bridge = hostBridge();
   if (!bridge.ports) return root.render(<BootFailure noBridge />);
   const app = await startDesktopApp(bridge);
+  followModelLink(app.modelLink).catch(error => app.toasts.report(error));
   root.render(
     <StrictMode>
       <AppProvider value={{ app }}>

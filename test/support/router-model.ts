@@ -1,4 +1,4 @@
-import type { RouterModel } from '../../src/domain/router-records.ts';
+import type { FreeQuota, RouterModel } from '../../src/domain/router-records.ts';
 
 /** A model that agents can use, with nothing else to say for itself. */
 export function routerModel(id: string, fields: Partial<RouterModel> = {}): RouterModel {
@@ -16,4 +16,10 @@ export function routerModel(id: string, fields: Partial<RouterModel> = {}): Rout
     available: true,
     ...fields,
   };
+}
+
+/** It is renewed on 15 January, in whichever time zone the test runs. */
+export function freeQuota(remaining: number, limit = 1000): FreeQuota {
+  const period = { periodStart: '2029-12-15T12:00:00', resetsAt: '2030-01-15T12:00:00' };
+  return { limit, used: limit - remaining, remaining, ...period };
 }

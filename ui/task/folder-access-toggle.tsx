@@ -3,7 +3,6 @@ import { useRef, useState } from 'react';
 import { settingLabel } from '../../src/application/task/setting-labels.ts';
 import type { TaskFolder } from '../../src/domain/task-settings.ts';
 import { useT } from '../app/use-t.ts';
-import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
 import { Menu } from '../kit/overlays/menu.tsx';
 
@@ -46,7 +45,7 @@ export function FolderAccessToggle({ name, mode, onChange }: FolderAccessToggleP
           icon: MODE_ICONS[id],
           label: t(`folders.mode.${id}`),
           description: t(`folders.mode.${id}.desc`),
-          hint: id === mode && <Icon name="check" />,
+          checked: id === mode,
         }))}
         onSelect={id => {
           const other = MODES.find(each => each === id && each !== mode);

@@ -21,6 +21,7 @@ import { SandboxController } from '../sandbox/sandbox-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import { ChatSettingsController } from '../task/chat-settings-controller.ts';
 import { DraftPlacement } from '../task/draft-placement.ts';
+import { ModelLink } from '../task/model-link.ts';
 import { TaskSetup } from '../task/task-setup.ts';
 import { type AppState, INITIAL_APP_STATE } from './app-state.ts';
 import { AppStore } from './app-store.ts';
@@ -63,6 +64,7 @@ export class AppCore {
   readonly chats: ChatsController;
   readonly chatSettings: ChatSettingsController;
   readonly draft: DraftPlacement;
+  readonly modelLink: ModelLink;
   readonly taskSetup: TaskSetup;
   readonly decisions: DecisionsController;
   readonly navigation: NavigationHistory;
@@ -93,6 +95,7 @@ export class AppCore {
       sendQueuedNow: (chatId, messageId) => this.chatQueue.sendQueuedNow(chatId, messageId),
     });
     this.draft = new DraftPlacement(deps);
+    this.modelLink = new ModelLink(deps);
     this.taskSetup = new TaskSetup(deps);
     this.chatSettings = new ChatSettingsController({
       ...deps,
@@ -127,6 +130,7 @@ export class AppCore {
       toasts,
       settings,
       draft: this.draft,
+      modelLink: this.modelLink,
       events: this.#events,
       disposed: () => this.#disposed,
     });
@@ -156,6 +160,7 @@ export class AppCore {
     this.#disposed = true;
     this.chats.dispose();
     this.chatQueue.dispose();
+    this.modelLink.dispose();
     this.chatSettings.dispose();
     this.optimistic.dispose();
     this.history.dispose();

@@ -2,6 +2,7 @@
 import type { TaskSettings } from '../../domain/task-settings.ts';
 import type { SettingsController } from '../settings/settings-controller.ts';
 import type { DraftPlacement } from '../task/draft-placement.ts';
+import type { ModelLink } from '../task/model-link.ts';
 import type { AppState } from './app-state.ts';
 import type { ControllerDeps } from './controller-deps.ts';
 import type { FirstReads, PortEventRouter } from './port-event-router.ts';
@@ -10,6 +11,7 @@ export interface StartDeps extends Pick<ControllerDeps, 'ports' | 'store' | 'toa
   readonly events: PortEventRouter;
   readonly settings: SettingsController;
   readonly draft: DraftPlacement;
+  readonly modelLink: ModelLink;
   readonly disposed: () => boolean;
 }
 
@@ -30,6 +32,7 @@ export async function startApp(deps: StartDeps): Promise<void> {
   }));
   events.settled();
   deps.draft.ensureDraftModel();
+  deps.modelLink.started();
   settings.persist();
 }
 

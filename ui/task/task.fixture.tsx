@@ -1,0 +1,72 @@
+/** The popovers and send rules of a chat, over a main process that the test plays. */
+import { useRef, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
+import { chat } from '../../test/support/chat-records.ts';
+import { routerModel } from '../../test/support/router-model.ts';
+import { startScriptedWindow } from '../../test/support/scripted-window.ts';
+import { AppProvider } from '../app/app-context.tsx';
+import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
+import { FoldersPopover } from './folders-popover.tsx';
+import { FreeQuotaBanner } from './free-quota-banner.tsx';
+import { ModelPicker } from './model-picker.tsx';
+import { useSendRules } from './use-send-rules.ts';
+import '../tokens.css';
+import '../base.css';
+
+const project = { path: '/site', name: 'Site', mode: 'rw', createdAt: 0, updatedAt: 0 };
+const host = await startScriptedWindow({
+  'settings.load': {
+    language: 'en',
+    projects: [project],
+    recentFolders: [1, 2, 3, 4, 5, 6, 7, 8].map(number => `/recent/r${number}`),
+  },
+  'catalog.list': [
+    routerModel('gpt-deep', { default: true, reasoningEfforts: ['low', 'medium', 'high'] }),
+    routerModel('qwen-mute', { tools: false }),
+    routerModel('qwen-paid'),
+    routerModel('qwen-free', { free: true, freeOf: 'qwen-paid' }),
+  ],
+  'agent.listChats': [
+    chat('free', { settings: { ...DEFAULT_TASK_SETTINGS, modelId: 'qwen-free' } }),
+  ],
+});
+
+function Opener({
+  name,
+  Popover,
+}: {
+  readonly name: string;
+  readonly Popover: typeof ModelPicker;
+}) {
+  const { settings } = useActiveTaskPlace();
+  const anchor = useRef<HTMLButtonElement>(null);
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <button ref={anchor} type="button" onClick={() => setOpen(!open)}>
+        {name}
+      </button>
+      <Popover open={open} onClose={() => setOpen(false)} anchor={anchor} settings={settings} />
+    </>
+  );
+}
+
+function Screen() {
+  const { banner, refused } = useSendRules();
+  return (
+    <main style={{ padding: '560px 400px 0' }}>
+      {banner && <FreeQuotaBanner {...banner} />}
+      <Opener name="Folders" Popover={FoldersPopover} />
+      <Opener name="Models" Popover={ModelPicker} />
+      <input type="button" value="Send" disabled={refused} />
+    </main>
+  );
+}
+
+Object.assign(window, { host });
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <AppProvider value={{ app: host.app }}>
+    <Screen />
+  </AppProvider>,
+);
