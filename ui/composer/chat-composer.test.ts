@@ -44,6 +44,7 @@ test('a task that cannot send says why, and keeps its words while another is sho
 test('a double click sends without stopping the turn that it began; one more click stops it', async () => {
   const { page, field, button, sent } = await openComposer();
   const stops = () => page.evaluate(`host.argumentsOf('agent.stop').length`);
+  await page.evaluate('void host.hold("agent.send")');
   await field.fill('go');
   await button('Send').dblclick();
   await expect.poll(sent).toEqual(['go']);

@@ -40,6 +40,7 @@ export function StopButton({ onStop }: { readonly onStop: () => void }) {
       title={t('composer.stop')}
       // It appears where "send" has just been: a double click on that must not stop the turn.
       onClick={event => event.detail <= 1 && onStop()}
+      onMouseDown={event => event.preventDefault()}
     >
       <Icon name="stop" size={14} fill="currentColor" />
     </button>
