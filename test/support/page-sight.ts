@@ -36,21 +36,27 @@ export function pageSight() {
     return element.checkVisibility({ visibilityProperty: true }) && !element.closest('.sr-only');
   }
 
-  /** The innermost elements that fit, in the order of the page. */
-  function find(target: Target, whole: boolean, root: ParentNode = document): Element[] {
+  /** In the order of the page. */
+  function findAll(target: Target, whole: boolean, root: ParentNode = document): Element[] {
     if (typeof target === 'object' && 'css' in target) {
       return [...root.querySelectorAll(target.css)].filter(isShown);
     }
     if (typeof target === 'object' && 'within' in target) {
-      return find(target.within, true, root).flatMap(around => find(target.name, whole, around));
+      const places = findAll(target.within, true, root);
+      return [...new Set(places.flatMap(around => findAll(target.name, whole, around)))];
     }
     const fits = (name: string) => {
       if (typeof target !== 'string') return target.test(name);
       return whole ? name === tidy(target) : name.includes(tidy(target));
     };
-    const fitting = [...root.querySelectorAll('body *')].filter(
+    return [...root.querySelectorAll('body *')].filter(
       element => isShown(element) && namesOf(element).some(fits),
     );
+  }
+
+  /** What only holds something that fits is not meant. */
+  function find(target: Target, whole: boolean): Element[] {
+    const fitting = findAll(target, whole);
     return fitting.filter((element, index) => !element.contains(fitting[index + 1] ?? null));
   }
 
@@ -65,7 +71,10 @@ export function pageSight() {
 
   return {
     shows: (target: Target) => find(target, false).length > 0,
-    focused: () => (document.activeElement && namesOf(document.activeElement)[0]) ?? '',
+    focused() {
+      const element = document.activeElement;
+      return element && element !== document.body ? (namesOf(element)[0] ?? '') : '';
+    },
     /** Of several that say the same, a control goes before a mere text. */
     placeOf(target: Target): Place | undefined {
       const found = find(target, true);
