@@ -2,6 +2,12 @@
 import type { Translator } from '../../src/application/texts/translator.ts';
 import type { App } from '../../test/support/app.ts';
 import type { AppProfile } from '../../test/support/app-profile.ts';
+import {
+  beginConversation,
+  holdWholeConversation,
+  summariseConversation,
+  unfoldConversation,
+} from './conversation.ts';
 
 /** A new application, its surroundings, and the words of its language. */
 export interface Stage {
@@ -24,6 +30,10 @@ export const SCREENS: readonly Screen[] = [
   { name: 'sign-in-waiting', signedOut: true, open: beginSignIn },
   { name: 'sign-in-failed', signedOut: true, open: failSignIn },
   { name: 'new-task' },
+  { name: 'chat', open: holdWholeConversation, scrolls: '.chat-body' },
+  { name: 'chat-running', open: beginConversation },
+  { name: 'chat-steps', open: unfoldConversation, scrolls: '.chat-body' },
+  { name: 'chat-summary', open: summariseConversation, scrolls: '.chat-body' },
   { name: 'banner', open: runIntoDebt },
   { name: 'controls', open: showControls, scrolls: '.storybook' },
   { name: 'controls-menu', open: stage => pressSpecimen(stage, 'Menu, Popover') },
