@@ -18,6 +18,8 @@ const PATH = /path/i;
 const QUOTED = /[«"“](.+?)[»"”]/s;
 /** The question tool tells each answer as "question"="answer". */
 const ANSWER = /"="(.*)"/s;
+/** The application asks for a chat's title in English, and quotes the task so. */
+const TASK_TO_NAME = /<request>\n(.*?)\n<\/request>/s;
 const TITLE_WORDS = 6;
 
 /** The ways to see a folder, the best first: some may be missing, or fail. */
@@ -44,8 +46,10 @@ export function builtInAnswer({ messages, tools }: ModelRequest): ModelAnswer {
   const asked = messages.findLastIndex(({ role }) => role === 'user');
   const task = (messages[asked]?.text ?? '').trim().replace(/^"(.*)"$/s, '$1');
   const words = wordsFor(task);
-  if (tools.length === 0)
-    return [{ say: isTitleRequest(messages) ? titleOf(task) : words.standIn }];
+  if (tools.length === 0) {
+    const named = TASK_TO_NAME.exec(task)?.[1] ?? (isTitleRequest(messages) ? task : undefined);
+    return [{ say: named === undefined ? words.standIn : titleOf(named) }];
+  }
 
   const turn = { task, words, tools, steps: stepsIn(messages.slice(asked + 1)) };
   const written = turn.steps.find(({ name }) => name === 'write');
