@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../src/domain/task-settings.ts';
 import { type ModelAnswer, type ModelStep, taskScript } from '../../stand-ins/router/script.ts';
 import { CONVERSATION_WORDS, type ConversationWords } from './conversation-words.ts';
-import type { Stage } from './screens.ts';
+import type { Stage } from './stage.ts';
 
 const CHAT_ID = `chat_req_${'0a'.repeat(16)}`;
 const INVOICES = 'customer,invoice,amount\nAlder,103,96000\nBirch,104,86400\nBirch,104,86400\n';

@@ -1,26 +1,22 @@
 /** The screens of `npm run look`, and how a user gets to each. */
-import type { Translator } from '../../src/application/texts/translator.ts';
-import type { App } from '../../test/support/app.ts';
-import type { AppProfile } from '../../test/support/app-profile.ts';
+
+import type { TextKey } from '../../src/application/texts/translator.ts';
 import {
   beginConversation,
   holdWholeConversation,
   summariseConversation,
   unfoldConversation,
 } from './conversation.ts';
+import { askedQuestion, finishedTask, runningTask } from './first-task.ts';
+import type { Stage } from './stage.ts';
 
-/** A new application, its surroundings, and the words of its language. */
-export interface Stage {
-  readonly app: App;
-  readonly profile: AppProfile;
-  readonly t: Translator;
-}
+type Road = (stage: Stage) => Promise<unknown>;
 
 export interface Screen {
   readonly name: string;
   readonly signedOut?: true;
   /** Goes there from the first screen. `profile.router.setScript` tells the model what to do. */
-  readonly open?: (stage: Stage) => Promise<unknown>;
+  readonly open?: Road;
   /** What scrolls on a page that is longer than the window: the picture shows all of it. */
   readonly scrolls?: string;
 }
@@ -35,10 +31,38 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-steps', open: unfoldConversation, scrolls: '.chat-body' },
   { name: 'chat-summary', open: summariseConversation, scrolls: '.chat-body' },
   { name: 'banner', open: runIntoDebt },
+  { name: 'folders', open: presses('composer.add') },
+  { name: 'isolation', open: presses('isolation.none') },
+  { name: 'network', open: presses('composer.network.full') },
+  { name: 'approvals', open: presses('composer.approvals') },
+  { name: 'models', open: ({ app }) => app.click({ css: '.model-chip-name' }) },
+  { name: 'account-menu', open: presses('account.menu') },
+  { name: 'new-project', open: presses('nav.newProject') },
+  { name: 'chat-queue', open: runningTask },
+  { name: 'chat-question', open: askedQuestion },
+  { name: 'chat-done', open: finishedTask },
+  { name: 'chat-menu', open: inTurn(finishedTask, openChatMenu) },
+  { name: 'chat-without-list', open: inTurn(finishedTask, presses('chats.collapse')) },
   { name: 'controls', open: showControls, scrolls: '.storybook' },
   { name: 'controls-menu', open: stage => pressSpecimen(stage, 'Menu, Popover') },
   { name: 'controls-dialog', open: stage => pressSpecimen(stage, 'Dialog') },
 ];
+
+/** The control of that name, which may go on with its value after a colon. */
+function presses(key: TextKey): Road {
+  return ({ app, t }) => app.click(new RegExp(`^${RegExp.escape(t(key))}(:|$)`));
+}
+
+function inTurn(...roads: readonly Road[]): Road {
+  return async stage => {
+    for (const road of roads) await road(stage);
+  };
+}
+
+async function openChatMenu({ app }: Stage): Promise<void> {
+  await app.click({ css: 'nav [aria-current]' }, 'right');
+  await app.see({ css: '[role=menu]' });
+}
 
 async function beginSignIn({ app, t }: Stage): Promise<void> {
   await app.click(t('auth.signIn'));

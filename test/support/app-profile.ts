@@ -43,12 +43,13 @@ export async function createAppProfile(routerOptions: StandInRouterOptions = {})
     env,
     open,
     allowSignIn,
-    /** The application, signed in. */
+    /** The application, signed in and ready for a task. */
     async start(options: StartOptions = {}): Promise<App> {
       const app = await open(options);
       if ((await authOf(app)).kind !== 'signed-in') {
         await Promise.all([app.call('auth.signIn', router.url), allowSignIn(app)]);
       }
+      await app.see({ css: '.main' });
       return app;
     },
     [Symbol.asyncDispose]: () => resources.disposeAsync(),

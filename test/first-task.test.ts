@@ -1,0 +1,58 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from './support/temporary-folder.ts';
+import { workingApp } from './support/working-app.ts';
+
+/** Two starts of the application, and two of its engine. */
+const ROAD_LIMIT = 180_000;
+
+test('a new user does a first task by mouse and keys, and goes on the next day', {
+  timeout: ROAD_LIMIT,
+}, async () => {
+  const { open, allowSignIn, dataDir } = await workingApp();
+  const viewer = fileViewer();
+  const chatIds = () =>
+    execFileSync('sqlite3', [join(dataDir, 'verdal.sqlite'), 'SELECT id FROM chats']).toString();
+
+  const today = await open({ env: viewer.env });
+  await today.click('Sign in with Tarn LLM');
+  await today.see('Waiting for confirmation in the browser');
+  await allowSignIn(today);
+  await today.see('Vera, what should I do?');
+  await today.see('Stand-in Large');
+  await today.type('Write list.md with "bread, milk"\n');
+
+  // The turn is still under way: it waits for the answer.
+  await today.see('How should I lay out list.md?');
+  await today.see('Looked through the folder');
+  await today.click('Checklist');
+  await today.see('Done: I have written list.md.');
+  await today.click({ name: 'Open', within: 'list.md' });
+  await expect.poll(viewer.shown).toBe('- [ ] bread\n- [ ] milk');
+  const made = chatIds();
+  expect(made).toMatch(/^chat_req_[0-9a-f]{32}\n$/);
+  await today.click('Close window');
+  expect(await today.ended).toBe(0);
+
+  const tomorrow = await open();
+  await tomorrow.click({ name: /^Write list\.md/, within: { css: 'nav' } });
+  await tomorrow.see('Done: I have written list.md.');
+  await tomorrow.click('Message the agent');
+  await tomorrow.type('What is there now?\n');
+  await tomorrow.see(/This is what I found in the folder:.*list\.md/);
+  expect(chatIds()).toBe(made);
+  expect(today.output + tomorrow.output).not.toMatch(/renderer(?!: loaded)/);
+});
+
+/** Takes the place of the program in which the desktop would show a file. */
+function fileViewer() {
+  const folder = temporaryFolder();
+  const copy = join(folder, 'shown');
+  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\ncp "$1" '${copy}'\n`, { mode: 0o755 });
+  return {
+    env: { PATH: [folder, process.env.PATH].join(delimiter) },
+    shown: () => existsSync(copy) && readFileSync(copy, 'utf8'),
+  };
+}
