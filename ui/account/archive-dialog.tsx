@@ -12,6 +12,7 @@ import { FadeText } from '../kit/fade-text.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
 import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
 import { Dialog } from '../kit/overlays/dialog.tsx';
+import { focusablesOf } from '../kit/overlays/focusables.ts';
 import { SegmentedControl } from '../kit/segmented-control.tsx';
 import { WindowedList } from '../kit/windowed-list.tsx';
 import './archive-dialog.css';
@@ -103,7 +104,10 @@ function ShelvedChat({ chat, onPurge }: ShelvedChatProps) {
       <Button
         size="sm"
         aria-label={`${back}: ${title}`}
-        onClick={() => (isDeleted ? chats.restoreChat(chat.id) : chats.archiveChat(chat.id, false))}
+        onClick={event => {
+          passFocusOn(event.currentTarget);
+          void (isDeleted ? chats.restoreChat(chat.id) : chats.archiveChat(chat.id, false));
+        }}
       >
         {back}
       </Button>
@@ -113,11 +117,26 @@ function ShelvedChat({ chat, onPurge }: ShelvedChatProps) {
           icon="trash"
           size="xs"
           label={`${t(isDeleted ? 'settings.archive.purge' : 'common.delete')}: ${title}`}
-          onClick={() => (isDeleted ? onPurge(chat) : chats.removeChat(chat.id))}
+          onClick={event => {
+            if (isDeleted) return onPurge(chat);
+            passFocusOn(event.currentTarget);
+            void chats.removeChat(chat.id);
+          }}
         />
       )}
     </div>
   );
+}
+
+/** The button goes with its row: the keyboard goes on in the next one, else in what stands before. */
+function passFocusOn(button: HTMLElement): void {
+  const row = button.closest('.archive-row');
+  const dialog = button.closest('[role="dialog"]');
+  if (!row || !dialog) return;
+  const stops = focusablesOf(dialog);
+  const first = stops.findIndex(stop => row.contains(stop));
+  const next = stops.slice(first).find(stop => !row.contains(stop));
+  (next ?? stops.slice(0, first).findLast(stop => !stop.matches('.icon-btn')))?.focus();
 }
 
 /** The last that was put there comes first. */

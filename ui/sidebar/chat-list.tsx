@@ -14,6 +14,8 @@ import './chat-list.css';
 
 const RECENT_CHATS_SHOWN = 10;
 const ROW_HEIGHT = 32;
+/** Lines come and go in blocks: a chat that moves to the top shifts thousands, but few blocks are drawn. */
+const BLOCK_LINES = 25;
 
 type Line = ForkRow | { readonly heading: TextKey };
 
@@ -23,8 +25,8 @@ export function ChatList({ chats }: { readonly chats: readonly ChatRecord[] }) {
   const [folded, setFolded] = useState<ReadonlySet<string>>(new Set());
   const hasMore = chats.length > RECENT_CHATS_SHOWN;
   const widened = wantsAll && hasMore;
-  const lines = useMemo(
-    () => (widened ? allLines(chats, folded) : recentLines(chats, folded)),
+  const blocks = useMemo(
+    () => blocksOf(widened ? allLines(chats, folded) : recentLines(chats, folded)),
     [chats, folded, widened],
   );
   const toggleForks = useCallback(
@@ -36,26 +38,37 @@ export function ChatList({ chats }: { readonly chats: readonly ChatRecord[] }) {
       }),
     [],
   );
-  const drawLine = useCallback(
-    (line: Line) =>
-      'heading' in line ? (
-        <h3 className="chat-list-heading">{t(line.heading)}</h3>
-      ) : (
-        <SidebarChatEntry {...line} folded={folded.has(line.chat.id)} onToggleForks={toggleForks} />
-      ),
+  const drawBlock = useCallback(
+    (lines: readonly Line[]) => (
+      <ul className="sidebar-list">
+        {lines.map(line =>
+          'heading' in line ? (
+            <li key={line.heading}>
+              <h3 className="chat-list-heading">{t(line.heading)}</h3>
+            </li>
+          ) : (
+            <li key={line.chat.id}>
+              <SidebarChatEntry
+                {...line}
+                folded={folded.has(line.chat.id)}
+                onToggleForks={toggleForks}
+              />
+            </li>
+          ),
+        )}
+      </ul>
+    ),
     [t, folded, toggleForks],
   );
   return (
     <div>
-      <ul className="sidebar-list">
-        <WindowedList
-          as="li"
-          items={lines}
-          itemKey={keyOf}
-          renderItem={drawLine}
-          estimate={ROW_HEIGHT}
-        />
-      </ul>
+      <WindowedList
+        items={blocks}
+        itemKey={positionOf}
+        renderItem={drawBlock}
+        estimate={heightOf}
+        threshold={2}
+      />
       {hasMore && <ShowAllButton count={chats.length} widened={widened} onChange={setWantsAll} />}
     </div>
   );
@@ -73,6 +86,16 @@ function allLines(chats: readonly ChatRecord[], folded: ReadonlySet<string>): re
   ]);
 }
 
-function keyOf(line: Line): string {
-  return 'heading' in line ? line.heading : line.chat.id;
+function blocksOf(lines: readonly Line[]): readonly (readonly Line[])[] {
+  return Array.from({ length: Math.ceil(lines.length / BLOCK_LINES) }, (_, block) =>
+    lines.slice(block * BLOCK_LINES, (block + 1) * BLOCK_LINES),
+  );
+}
+
+function positionOf(_: unknown, index: number): number {
+  return index;
+}
+
+function heightOf(lines: readonly Line[]): number {
+  return lines.length * ROW_HEIGHT;
 }

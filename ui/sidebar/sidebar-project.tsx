@@ -35,7 +35,6 @@ export function SidebarProject({ project }: { readonly project: ProjectEntry }) 
     <li>
       <SidebarRow
         title={project.named ? name : key}
-        active={isDrafted}
         aria-expanded={open}
         onClick={() => setOpen(!open)}
         onKeyDown={foldByKey}
@@ -58,7 +57,10 @@ export function SidebarProject({ project }: { readonly project: ProjectEntry }) 
           </>
         }
       >
-        <Icon name={project.remote ? 'globe' : open ? 'folderOpen' : 'folder'} />
+        <Icon
+          name={project.remote ? 'globe' : open ? 'folderOpen' : 'folder'}
+          className={isDrafted ? 'sidebar-project-drafted' : undefined}
+        />
         <FadeText text={name} deferMeasurement>
           {name}
         </FadeText>

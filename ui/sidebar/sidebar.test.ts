@@ -156,7 +156,7 @@ test('folded forks leave the list, and only what goes on in a chat is marked', a
 });
 
 test('what was deleted or archived can be brought back, and nothing goes without a question', async () => {
-  const { page, button, item, choose, rows, calls } = await open(many(3));
+  const { page, button, item, choose, rows, calls, focused } = await open(many(3));
   await button('c1').press('Delete');
   await page.keyboard.press('Enter');
   await calls('agent.remove').toEqual([]);
@@ -169,15 +169,16 @@ test('what was deleted or archived can be brought back, and nothing goes without
 
   await page.getByRole('button', { name: 'Account menu' }).click();
   await item('Archive and deleted').click();
-  await button('Restore: c1').click();
-  await button('Delete for good: c2').click();
+  await button('Restore: c2').click();
+  await focused().toBe('Restore');
+  await button('Delete for good: c1').click();
   await calls('agent.purge').toEqual([]);
   await button('Delete for good').click();
-  await calls('agent.purge').toEqual([['c2']]);
+  await calls('agent.purge').toEqual([['c1']]);
   await page.getByRole('radio', { name: 'Archive (1)' }).click();
   await button('Bring back: c3').click();
   await page.keyboard.press('Escape');
-  await rows('Recents').toEqual(['c1', 'c3']);
+  await rows('Recents').toEqual(['c2', 'c3']);
 });
 
 test('a project is created from its folder, takes a chat and a new task, and leaves them when it goes', async () => {

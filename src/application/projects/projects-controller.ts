@@ -19,9 +19,9 @@ import type { AppState } from '../app/app-state.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { WindowSettings } from '../app/default-settings.ts';
 import { deriveProjects, folderName } from './derive-projects.ts';
-import { withoutProject } from './task-settings-for-project.ts';
+import { taskSettingsForProject, withoutProject } from './task-settings-for-project.ts';
 
-export type ProjectsDeps = Pick<ControllerDeps, 'store' | 'patchSettings'>;
+export type ProjectsDeps = Pick<ControllerDeps, 'store' | 'patchSettings' | 'localPlace'>;
 
 export type ProjectChanges = Partial<Pick<StoredProject, 'name' | 'folders' | 'mode'>>;
 
@@ -77,17 +77,17 @@ export class ProjectsController {
     };
     if (!old) this.#add(saved);
     else this.#core.patchSettings({ projects: projects.map(own => (own === old ? saved : own)) });
+    if (folders) this.#redraft(saved, projects);
   }
 
   /** Its chats and its folders stay. */
   removeProject(key: string): void {
     this.#core.store.patch(state => {
       const { settings, draftSettings: draft } = state;
-      const isDrafted = (draft.projectId ?? draft.projectPath) === key;
       return {
         settings: settingsWithoutProject(state, key),
         // Its first message would bring the project back, with its key for a name.
-        draftSettings: isDrafted ? withoutProject(draft, settings.projects) : draft,
+        draftSettings: isDraftedIn(state, key) ? withoutProject(draft, settings.projects) : draft,
       };
     });
   }
@@ -98,6 +98,19 @@ export class ProjectsController {
     const { chatProjects } = state.settings;
     this.#core.patchSettings({
       chatProjects: moveChatProject(knownChats(state), chatId, key, chatProjects),
+    });
+  }
+
+  /** A new task that waits in the project must not keep an access that was just taken away. */
+  #redraft(project: StoredProject, before: readonly StoredProject[]): void {
+    const { store, localPlace } = this.#core;
+    const key = projectKey(project);
+    store.patch(state => {
+      if (!isDraftedIn(state, key)) return {};
+      const { projects, defaultTask: defaults } = state.settings;
+      const choice = { projects, defaults, localPlace, modeOf: () => project.mode };
+      const draft = withoutProject(state.draftSettings, before);
+      return { draftSettings: taskSettingsForProject(draft, key, choice) };
     });
   }
 
@@ -112,6 +125,10 @@ function validName(text: string): string {
   const name = text.trim();
   if (name === '' || name.length > PROJECT_NAME_MAX) throw new VerdalError('invalid-project');
   return name;
+}
+
+function isDraftedIn({ draftSettings }: AppState, key: string): boolean {
+  return (draftSettings.projectId ?? draftSettings.projectPath) === key;
 }
 
 function knownChats({ chats, chatsRead }: AppState) {

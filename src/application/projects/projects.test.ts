@@ -37,6 +37,7 @@ function open(settings: Partial<WindowSettings> = {}, state: Partial<AppState> =
   });
   const projects = new ProjectsController({
     store,
+    localPlace: true,
     patchSettings: change => store.patch(old => ({ settings: { ...old.settings, ...change } })),
   });
   return { store, projects, settings: () => store.get().settings };
@@ -138,6 +139,22 @@ test('a renamed folder is stored with the access it had; a named project follows
     { id: 'book', name: 'book', path: '/notes', mode: 'ro', createdAt: 0 },
     { name: 'Shop', path: '/site', mode: 'ro' },
   ]);
+});
+
+test('the new task that waits in a project follows the changes of its folders', () => {
+  const folders = [rw('/book'), rw('/notes')];
+  const draftSettings = task({
+    projectId: 'book',
+    projectPath: '/book',
+    folders: [...folders, rw('/own')],
+  });
+  const { projects, store } = open({ projects: [named('book', folders)] }, { draftSettings });
+  projects.saveProject('book', { folders: [ro('/notes')] });
+  expect(store.get().draftSettings).toMatchObject({
+    projectId: 'book',
+    projectPath: '/notes',
+    folders: [ro('/notes'), rw('/own')],
+  });
 });
 
 test('a removed project lets go of its chats, of the draft, and of rules that nobody else uses', () => {
