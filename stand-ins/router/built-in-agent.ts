@@ -10,7 +10,9 @@ import type { ModelAnswer, ModelMessage, ModelRequest, ModelTool, ToolCall } fro
 const FILE_NAME = /[\p{L}\d_-]+\.(?:txt|md|csv|html|json|py|js|ts|css|xml|yaml|yml)\b/iu;
 const ASKS_FOR_FILE =
   /\b(?:write|create|make|save|draft|prepare)\b|напиш|созда|сдела|сохран|состав|подготов|запиш/i;
-const TITLE_REQUEST = /\btitle\b|заголов|назван/i;
+const TITLE_REQUEST = /\btitle\b|\bname conversations\b|заголов|назван/i;
+/** The application asks for a title in many words, with the task among them. */
+const TITLED_TASK = /<request>\n(.*?)\n<\/request>/s;
 /** Tools tell their failures in words only. */
 const FAILURE = /^(?!<path>).*\b(?:error|failed|rejected|denied)\b/i;
 /** Engines name the argument differently. */
@@ -118,7 +120,8 @@ function isTitleRequest(messages: readonly ModelMessage[]): boolean {
 }
 
 function titleOf(task: string): string {
-  return task.split(/\s+/).slice(0, TITLE_WORDS).join(' ');
+  const [beforeQuote = ''] = (TITLED_TASK.exec(task)?.[1] ?? task).split(/(?<=.)[«"“]/s);
+  return beforeQuote.trim().split(/\s+/).slice(0, TITLE_WORDS).join(' ');
 }
 
 /** A file that is there already stays as it is. */
