@@ -38,7 +38,10 @@ const TITLES: Readonly<Record<ToolKind, (call: PhasedCall) => StepTitle | undefi
   read({ tool, input, metadata, status, phase }) {
     const file = fileNameOf(namedFile(input));
     if (tool === 'read' && file !== undefined) {
-      return phasedTitle(listsFolder(tool, metadata) ? 'read.directory' : 'read.file', phase, file);
+      if (!listsFolder(tool, metadata)) return phasedTitle('read.file', phase, file);
+      // The dot is how the agent calls its own folder, and no name for people.
+      if (file === '.') return phasedTitle('read.directory_any', phase);
+      return phasedTitle('read.directory', phase, file);
     }
     if (tool === 'glob' || tool === 'list') return phasedTitle('read.directory_any', phase);
     if (tool !== 'grep') return undefined;
