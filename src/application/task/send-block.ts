@@ -3,7 +3,12 @@ import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
 import type { FreeQuota, RouterCredits, RouterModel } from '../../domain/router-records.ts';
 import type { SandboxState } from '../../domain/sandbox-state.ts';
 import type { Isolation } from '../../domain/task-settings.ts';
-import { formatPricePerMillion, formatRoubles, quotaResetDate } from '../texts/formats.ts';
+import {
+  collapseDoubleDots,
+  formatPricePerMillion,
+  formatRoubles,
+  quotaResetDate,
+} from '../texts/formats.ts';
 import type { TextKey, Translator } from '../texts/translator.ts';
 
 export const SEND_BLOCK_KEYS = {
@@ -107,9 +112,4 @@ export function sendBlockMessage(
     return collapseDoubleDots(t('composer.blocked.zeroBalanceFree', { amount, model }));
   }
   return t(SEND_BLOCK_KEYS[reason]);
-}
-
-/** A short month may end in a dot, just where its sentence does. An ellipsis stays. */
-function collapseDoubleDots(text: string): string {
-  return text.replace(/(?<!\.)\.\.(?!\.)/g, '.');
 }
