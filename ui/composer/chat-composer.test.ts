@@ -128,3 +128,13 @@ test('another screen can ask for a popover, once', async () => {
   await page.getByRole('dialog', { name: 'Action approvals' }).waitFor();
   expect(await page.evaluate('host.app.store.get().ui.composerPopover')).toBeNull();
 });
+
+test('asking for a new task gives its field the focus, also when it is shown already', async () => {
+  const { page, button } = await openComposer();
+  const field = page.getByRole('textbox', { name: 'Describe the task' });
+  await page.evaluate('host.app.chats.newChat()');
+  await field.waitFor();
+  await button('Plan').focus();
+  await page.evaluate('host.app.chats.newChat()');
+  await field.and(page.locator(':focus')).waitFor();
+});

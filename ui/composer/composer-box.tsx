@@ -5,7 +5,7 @@ import { isPlanMode } from '../../src/domain/agents.ts';
 import type { ChatRecord } from '../../src/domain/chat-records.ts';
 import { isBusy } from '../../src/domain/chat-rules.ts';
 import type { TaskSettings } from '../../src/domain/task-settings.ts';
-import { useApp } from '../app/app-context.tsx';
+import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
@@ -41,13 +41,15 @@ export function ComposerBox(props: ComposerBoxProps) {
   const planning = isPlanMode(settings);
   const hasContent = draft.text.trim() !== '' || draft.attachments.length > 0;
   const canSend = hasContent && !refused;
+  const focusRequest = useStore(state => state.ui.composerFocus);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request gives the focus anew
   useEffect(() => {
     if (!autoFocus || !field.current) return;
     const end = field.current.value.length;
     field.current.focus();
     field.current.setSelectionRange(end, end);
-  }, [autoFocus, field]);
+  }, [autoFocus, field, focusRequest]);
 
   /** Whatever is pressed in the box, the user goes on typing afterwards. */
   function act(action: () => unknown) {

@@ -42,7 +42,7 @@ export function StopButton({ onStop }: { readonly onStop: () => void }) {
       onClick={event => event.detail <= 1 && onStop()}
       onMouseDown={event => event.preventDefault()}
     >
-      <Icon name="stop" size={14} fill="currentColor" />
+      <Icon name="square" size={14} fill="currentColor" />
     </button>
   );
 }

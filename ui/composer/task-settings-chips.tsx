@@ -14,6 +14,7 @@ import type { TaskSettings } from '../../src/domain/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
+import { APPROVAL_ICONS } from '../task/approvals-popover.tsx';
 import type { ChipBinding } from './use-popover-anchors.ts';
 import './task-settings-chips.css';
 
@@ -51,7 +52,7 @@ export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
       )}{' '}
       <SettingChip
         binding={chip('approvals')}
-        icon="hand"
+        icon={APPROVAL_ICONS[approvals]}
         label={settingLabel(t('composer.approvals'), approvalsLabel(t, approvals))}
         plain={t(`composer.${APPROVAL_TEXTS[approvals]}`)}
         meaning={t(`${APPROVAL_TEXTS[approvals]}.desc`)}

@@ -6,7 +6,7 @@ import { OptionGroup } from './option-group.tsx';
 import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
 import { useTaskSettingsChange } from './use-task-settings-change.ts';
 
-const APPROVAL_ICONS = { always: 'hand', 'auto-read': 'eye', auto: 'zap' } as const;
+export const APPROVAL_ICONS = { always: 'hand', 'auto-read': 'eye', auto: 'zap' } as const;
 
 export function ApprovalsPopover({ settings, ...popover }: SettingPopoverProps) {
   const t = useT();

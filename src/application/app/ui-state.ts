@@ -47,6 +47,8 @@ export interface UiState {
   readonly recentCollapsed: boolean;
   /** Asks the composer to open a popover; it takes the request away when it has. */
   readonly composerPopover: ComposerPopover | null;
+  /** Goes up to ask a composer that is shown already to take the focus. */
+  readonly composerFocus: number;
   readonly dismissedBanners: readonly string[];
   readonly toast: Toast | null;
 }
@@ -63,6 +65,7 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   projectsCollapsed: false,
   recentCollapsed: false,
   composerPopover: null,
+  composerFocus: 0,
   dismissedBanners: [],
   toast: null,
 });

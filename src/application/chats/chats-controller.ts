@@ -33,7 +33,7 @@ export class ChatsController {
     this.#core.store.patch(state => ({
       draftSettings: newTaskSettings(state, projectKey),
       activeChatId: null,
-      ui: { ...state.ui, view: 'task' },
+      ui: { ...state.ui, view: 'task', composerFocus: state.ui.composerFocus + 1 },
     }));
     this.#core.ensureDraftModel({ fresh: true });
   }
