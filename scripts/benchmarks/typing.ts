@@ -52,7 +52,7 @@ async function typeDuringAndAfterAnswer(display: string): Promise<readonly Sampl
     pace: 10,
     script: ({ tools }) => [{ say: tools.length > 0 ? ANSWER : 'Task' }],
   });
-  const app = await profile.start({ env: { DISPLAY: display } });
+  const app = await profile.start({ display });
   await app.choose({ language: 'en' });
   await app.click('Describe the task');
   await app.type('Explain it');
