@@ -41,6 +41,20 @@ test('a task that cannot send says why, and keeps its words while another is sho
   expect(await sent()).toEqual([]);
 });
 
+test('a draft that is more than a message can carry says so, and is not sent', async () => {
+  const { page, field, sent } = await openComposer();
+  await page.evaluate('host.app.drafts.set("idle", { text: "word ".repeat(40_001) })');
+  await page.getByText('more than 200,000 characters').waitFor();
+  await field.press('Enter');
+  await page.evaluate(`host.app.drafts.set('idle', {
+    text: '',
+    attachments: Array.from({ length: 33 }, (_, n) => ({ id: 'f' + n, name: 'f', kind: 'file' })),
+  })`);
+  await page.getByText('at most 32 files').waitFor();
+  await field.press('Enter');
+  expect(await sent()).toEqual([]);
+});
+
 test('a double click sends without stopping the turn that it began; one more click stops it', async () => {
   const { page, field, button, sent } = await openComposer();
   const stops = () => page.evaluate(`host.argumentsOf('agent.stop').length`);

@@ -1,6 +1,7 @@
 /** The draft with all that acts on it: its files, its text, and the bar from which it is sent. */
 import { type ReactNode, type RefObject, useEffect } from 'react';
 import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
+import { oversizeText } from '../../src/application/composer/oversize-text.ts';
 import { isPlanMode } from '../../src/domain/agents.ts';
 import type { ChatRecord } from '../../src/domain/chat-records.ts';
 import { isBusy } from '../../src/domain/chat-rules.ts';
@@ -32,7 +33,7 @@ interface ComposerBoxProps {
 
 export function ComposerBox(props: ComposerBoxProps) {
   const { chat, settings, rules, field, autoFocus, modelChip, onPickFiles } = props;
-  const { refused, blockedMessage, banner, movedProject } = rules;
+  const { refused, banner, movedProject } = rules;
   const t = useT();
   const app = useApp();
   const draft = useDraft(draftKeyOf(chat?.id));
@@ -40,7 +41,8 @@ export function ComposerBox(props: ComposerBoxProps) {
   const running = chat !== null && isBusy(chat.status);
   const planning = isPlanMode(settings);
   const hasContent = draft.text.trim() !== '' || draft.attachments.length > 0;
-  const canSend = hasContent && !refused;
+  const blockedMessage = rules.blockedMessage ?? oversizeText(t, draft);
+  const canSend = hasContent && !refused && blockedMessage === null;
   const focusRequest = useStore(state => state.ui.composerFocus);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request gives the focus anew

@@ -114,6 +114,14 @@ export const COMPOSER_TEXTS = areaTexts({
     ru: 'Выберите модель, которая поддерживает инструменты.',
     en: 'Pick a model that supports tools.',
   },
+  'composer.blocked.tooLong': {
+    ru: 'В сообщении больше {max} знаков. Сократите текст или прикрепите его файлом.',
+    en: 'The message has more than {max} characters. Shorten it or attach it as a file.',
+  },
+  'composer.blocked.tooManyFiles': {
+    ru: 'Файлов в одном сообщении может быть не больше {max}. Уберите лишние.',
+    en: 'One message can carry at most {max} files. Remove some.',
+  },
   'composer.blocked.expired': {
     ru: 'Войдите снова, чтобы продолжить.',
     en: 'Sign in again to continue.',
