@@ -1,15 +1,12 @@
-import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { AssistantMessage, ChatRecord, MessageRecord } from '../src/domain/chat-records.ts';
 import type { DecisionsSnapshot } from '../src/domain/decisions.ts';
 import type { MessageQueue } from '../src/domain/message-queue.ts';
 import { portErrorCode } from '../src/domain/port-errors.ts';
 import { DEFAULT_TASK_SETTINGS } from '../src/domain/task-settings.ts';
-import type { ModelRequest } from '../stand-ins/router/script.ts';
 import { agentProfile } from './support/agent-profile.ts';
 import type { App } from './support/app.ts';
+import { talkingApp } from './support/talking-app.ts';
 import { workingApp } from './support/working-app.ts';
 
 const ID = `chat_req_${'0a'.repeat(16)}`;
@@ -193,37 +190,6 @@ test('an agent hears how the task went that it proposed', async () => {
   await expect.poll(() => heard, TURN).toContain('How did it go?');
   expect(heard.join()).toContain('Задача «Photos», которую ты предложил, закончила ход');
 });
-
-/** Its agent answers everything with a word, after `first` the first time. */
-async function talkingApp(first: readonly { readonly pause: number }[] = []) {
-  const asked: string[] = [];
-  const { dataDir, start } = await workingApp(({ tools, messages }: ModelRequest) => {
-    if (tools.length === 0) return [{ say: 'Title' }];
-    // What the engine adds about files comes after the user's words.
-    const [words = ''] = messages.findLast(({ role }) => role === 'user')?.text.split('\n') ?? [];
-    asked.push(words);
-    return [...(asked.length === 1 ? first : []), { say: 'Done' }];
-  });
-  const query = (file: string, sql: string) =>
-    execFileSync('sqlite3', ['-readonly', join(dataDir, file), sql])
-      .toString()
-      .trim();
-  const engine = 'engine/data/opencode/opencode.db';
-  return {
-    start,
-    asked,
-    profile: (sql: string) => query('verdal.sqlite', sql),
-    engineHolds() {
-      if (!existsSync(join(dataDir, engine))) return { sessions: 0, requests: 0 };
-      return {
-        sessions: Number(query(engine, 'SELECT count(*) FROM session')),
-        requests: Number(
-          query(engine, `SELECT count(*) FROM message WHERE data ->> '$.role' = 'user'`),
-        ),
-      };
-    },
-  };
-}
 
 async function startChat(app: App): Promise<ChatRecord> {
   await app.call('sandbox.confirmHostAccess', `create:${ID}`);

@@ -198,6 +198,22 @@ describe('a first message', () => {
   });
 
   test.each([
+    ['had it', [question('record', 'hi')], { feed: ['hi'], draft: '' }],
+    ['never got it', [], { feed: [], draft: 'hi' }],
+  ])('that the host showed before a stop, while the agent %s', async (_, stored, expected) => {
+    const { chats, screen, activeId, hold, tell } = await inNewTask({ 'agent.messages': stored });
+    const answerStart = hold('agent.startChat');
+    const sending = chats.send('hi');
+    await settled();
+    tell({ type: 'chat.updated', chat: chat(activeId(), { status: 'running' }) });
+    tell({ type: 'messages.reset', chatId: activeId(), messages: [question('start', 'hi')] });
+    await chats.stop();
+    answerStart(new VerdalError('chat-start-cancelled'));
+    await sending;
+    expect(screen()).toEqual({ status: 'stopped', ...expected });
+  });
+
+  test.each([
     ['lost', LOST],
     ['about another chat', chat('other')],
   ])('whose answer is %s is asked for again with the next list', async (_, first) => {

@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest';
+import type { App } from './support/app.ts';
+import { talkingApp } from './support/talking-app.ts';
+
+const FEED = { css: '[role=log]' };
+
+vi.setConfig({ testTimeout: 120_000 });
+
+/** Runs before the page: the first start gets lost, on the way there or back. */
+const badLine = (arrives: boolean) => `{
+  const { ports } = tarn;
+  const { onEvent, agent: { startChat } } = ports;
+  const listeners = [];
+  ports.agent.startChat = async (...request) => {
+    const isFirst = requests.push(request) === 1;
+    const chat = (!isFirst || ${arrives}) && (await startChat(...request));
+    if (!isFirst) return chat;
+    globalThis.isLost = true;
+    throw new Error('host-call-outcome-unknown');
+  };
+  ports.onEvent = listener => (listeners.push(listener), onEvent(listener));
+  globalThis.requests = [];
+  globalThis.tellList = async () => {
+    const event = { type: 'chats.reset', chats: await ports.agent.listChats() };
+    for (const listener of listeners) listener({ port: 'agent', event });
+  };
+}`;
+
+test.each([
+  ['answer', true],
+  ['request', false],
+])('a start whose %s is lost makes one chat, one session and one message', async (_, arrives) => {
+  const { start, profile, asked, engineHolds } = await talkingApp();
+  const app = await start();
+  await app.choose({ language: 'en' });
+  await reloadWith(app, badLine(arrives));
+  await app.type('Hello');
+  await app.see({ css: '[aria-label="Send"]:enabled' });
+  await app.press('Enter');
+  await expect.poll(() => app.evaluate('globalThis.isLost'), { timeout: 60_000 }).toBe(true);
+  await app.see({ name: 'Hello', within: FEED });
+
+  await app.evaluate('tellList()');
+  await app.see({ name: 'Done', within: FEED });
+  await app.gone({ css: '[aria-label="Stop"]' });
+  await expect.poll(() => app.evaluate('requests.length')).toBe(2);
+  const feed = await app.evaluate(`document.querySelector('${FEED.css}').innerText`);
+  expect(String(feed).match(/Hello/g)).toHaveLength(1);
+  expect(profile('SELECT id FROM chats')).toMatch(/^chat_req_[0-9a-f]{32}$/);
+  expect(engineHolds()).toEqual({ sessions: 1, requests: 1 });
+  expect(asked).toEqual(['Hello']);
+});
+
+async function reloadWith(app: App, source: string): Promise<void> {
+  await app.devtools('Page.addScriptToEvaluateOnNewDocument', { source });
+  await app.devtools('Page.reload');
+  await expect.poll(() => app.evaluate('typeof tellList')).toBe('function');
+  await app.see({ css: 'textarea:focus' });
+}
