@@ -54,7 +54,7 @@ function OpenPermission({ chatId, part }: PermissionCardProps) {
     const decision = shortcutDecision(event);
     if (!decision && event.key !== 'Enter' && event.key !== ' ') return;
     // A key that is still down from the request before would answer this one unread.
-    if (event.repeat) return cancel(event);
+    if (event.repeat || broughtIntoSight(event.target)) return cancel(event);
     if (swallow(event) || !decision) return;
     cancel(event);
     answer(decision);
@@ -89,6 +89,14 @@ function OpenPermission({ chatId, part }: PermissionCardProps) {
       {!offline && <p className="request-hint">{t('chat.permission.shortcut')}</p>}
     </RequestFrame>
   );
+}
+
+/** The focus came without scrolling: who reads further up and presses Space hasn't seen the card. */
+function broughtIntoSight(target: EventTarget): boolean {
+  if (!(target instanceof Element)) return false;
+  const { top, height } = target.getBoundingClientRect();
+  target.scrollIntoView({ block: 'nearest', behavior: 'instant' });
+  return Math.abs(target.getBoundingClientRect().top - top) >= height;
 }
 
 function shortcutDecision({ key, ctrlKey, metaKey }: KeyboardEvent): PermissionDecision | null {

@@ -57,6 +57,17 @@ describe('a request for permission', () => {
     expect(await sent()).toEqual([['p', 'once', '']]);
   });
 
+  test('that is out of sight is shown by the first key, and answered only by the next', async () => {
+    const { page, show, sent, outlastGuard } = await open();
+    await page.evaluate('document.body.style.paddingTop = "3000px"');
+    await show(permission());
+    await outlastGuard();
+    await page.keyboard.press('Space');
+    expect(await sent()).toEqual([]);
+    await page.keyboard.press('Space');
+    expect(await sent()).toEqual([['p', 'once', '']]);
+  });
+
   test('leaves the focus alone when it leaves the sandbox, or when the user is typing', async () => {
     const { page, show, text, focused } = await open();
     await show(permission({ outsideSandbox: true }));
