@@ -1,4 +1,5 @@
 import { permissionActionText } from '../../../src/application/texts/permission-texts.ts';
+import { withDeletionsWorded } from '../../../src/domain/diff-headings.ts';
 import type { PermissionPart } from '../../../src/domain/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
@@ -13,8 +14,9 @@ import './permission-details.css';
 export function PermissionDetails({ part }: { readonly part: PermissionPart }) {
   const t = useT();
   const { action, resource, detail } = permissionActionText(t, part);
-  const shown = withVisibleSigns(detail);
   const isDiff = part.kind === 'write' && detail.startsWith('@@ ');
+  const deletion = (path: string) => t('chat.permission.deleteFile', { path });
+  const shown = withVisibleSigns(isDiff ? withDeletionsWorded(detail, deletion) : detail);
   return (
     <>
       <dl className="permission-details">

@@ -129,7 +129,8 @@ function Option({ option: { label, description, recommended }, choice, onPress }
       )}
       <span className="question-option-text">
         <span className="question-option-label">
-          {label} {recommended && <Badge tone="accent">{t('decisions.recommended')}</Badge>}
+          <span>{label}</span>
+          {recommended && <Badge tone="accent">{t('decisions.recommended')}</Badge>}
         </span>
         {description && <span className="question-option-description">{description}</span>}
       </span>

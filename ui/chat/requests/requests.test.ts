@@ -101,6 +101,15 @@ describe('a request for permission', () => {
     expect(await text()).toContain(`${padding}echo ‹U+202E›fr- mr‹U+000D›`);
   });
 
+  test('says that a file is deleted, which no line of a file can pretend', async () => {
+    const { page, show } = await open();
+    const detail = '@@ /a → /dev/null\n@@ -1 +0,0 @@\n-@@ /b → /dev/null';
+    await show(permission({ kind: 'write', detail }));
+    expect(await page.locator('.diff-line-heading').allTextContents()).toEqual([
+      '@@ Delete the file /a\n',
+    ]);
+  });
+
   test('says afterwards how it ended', async () => {
     const { show, text } = await open();
     await show(
@@ -134,11 +143,8 @@ describe('a question', () => {
   test('is answered by one press, with the option as the agent named it', async () => {
     const { page, show, sent, button } = await open();
     await show(asking(WHERE));
-    expect(await page.getByRole('button').allTextContents()).toEqual([
-      'Rome recommended',
-      'Oslo ',
-      'Skip',
-    ]);
+    const buttons = await page.getByRole('button').allInnerTexts();
+    expect(buttons).toEqual(['Rome\nrecommended', 'Oslo', 'Skip']);
     await button('Rome').click();
     await button('Skip').click({ force: true });
     expect(await sent()).toEqual([['q', [['Rome (Recommended)']]]]);

@@ -1,8 +1,9 @@
 /** What each line of a unified diff says, and where it stands in its file. */
+import { isDiffHeading } from '../../../src/domain/diff-headings.ts';
 
 export interface DiffLine {
   /** A note is no line of the file: the file's name, or a remark on its last line break. */
-  readonly kind: 'added' | 'removed' | 'unchanged' | 'hunk' | 'note';
+  readonly kind: 'added' | 'removed' | 'unchanged' | 'heading' | 'hunk' | 'note';
   /** In the old file for a removed line, otherwise in the new one. */
   readonly number: number | undefined;
 }
@@ -17,7 +18,7 @@ export function diffLines(lines: readonly string[]): readonly DiffLine[] {
       const [, oldStart, newStart] = HUNK_HEADER.exec(line) ?? [];
       inHunks = true;
       next = oldStart ? { old: Number(oldStart) || 1, new: Number(newStart) || 1 } : undefined;
-      return { kind: 'hunk', number: undefined };
+      return { kind: isDiffHeading(line) ? 'heading' : 'hunk', number: undefined };
     }
     // Within hunks "---" is a removed line that began with two dashes, such as a comment in SQL.
     if (line.startsWith('\\') || (!inHunks && /^(?:---|\+\+\+)/.test(line))) {

@@ -6,6 +6,7 @@ export const CHAT_TEXTS = areaTexts({
   'chat.permission.action': { ru: 'Действие', en: 'Action' },
   'chat.permission.resource': { ru: 'Объект', en: 'Target' },
   'chat.permission.detail': { ru: 'Подробности', en: 'Details' },
+  'chat.permission.deleteFile': { ru: 'Удалить файл {path}', en: 'Delete the file {path}' },
   'chat.permission.allowOnce': { ru: 'Разрешить один раз', en: 'Allow once' },
   'chat.permission.allowChat': { ru: 'Разрешать всегда', en: 'Always allow' },
   'chat.permission.allowChatHint': {

@@ -35,6 +35,26 @@ test.each([
     },
   ],
   [
+    'a patch that changes, moves and deletes',
+    {
+      permission: 'edit',
+      metadata: {
+        files: [
+          { filePath: '/guest/a', type: 'update', patch: '--- a\n+++ a\n@@ -1 +1 @@\n-1\n+2\n' },
+          { filePath: '/guest/b', type: 'move', movePath: '/guest/c', patch: '--- b\n+++ b\n' },
+          { filePath: '/guest/d', type: 'delete', patch: '@@ -1 +0,0 @@\n-3\n' },
+        ],
+      },
+    },
+    {
+      detail: [
+        '@@ /home/vera/a\n@@ -1 +1 @@\n-1\n+2',
+        '@@ /home/vera/b → /home/vera/c',
+        '@@ /home/vera/d → /dev/null\n@@ -1 +0,0 @@\n-3',
+      ].join('\n'),
+    },
+  ],
+  [
     'a connector',
     { permission: 'connector_mail_send', patterns: ['*'] },
     { action: 'Mail', detail: 'send', kind: 'connector' },

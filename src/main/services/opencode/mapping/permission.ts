@@ -6,6 +6,7 @@ import type { EnginePermission } from '../engine-records.ts';
 import { diffHunks } from '../tool-steps/diff-hunks.ts';
 import { toolKind } from '../tool-steps/tool-kind.ts';
 import type { MappingContext } from './mapping-context.ts';
+import { patchDetail } from './patch-detail.ts';
 
 /** Codes that windows word in their own language. */
 const PERMISSION_ACTIONS: Readonly<Record<string, string>> = {
@@ -36,6 +37,7 @@ export function mapPermission(request: EnginePermission, context: MappingContext
   const diff = textIn(metadata.diff);
   const detail =
     textIn(metadata.command) ||
+    patchDetail(metadata.files, context) ||
     (diff && diffHunks(diff)) ||
     textIn(metadata.url) ||
     textIn(metadata.description);
