@@ -9,6 +9,7 @@ import {
 } from './conversation.ts';
 import { askedQuestion, finishedTask, runningTask } from './first-task.ts';
 import type { Stage } from './stage.ts';
+import { TASK_SCREENS } from './task-screens.ts';
 
 type Road = (stage: Stage) => Promise<unknown>;
 
@@ -26,6 +27,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'sign-in-waiting', signedOut: true, open: beginSignIn },
   { name: 'sign-in-failed', signedOut: true, open: failSignIn },
   { name: 'new-task' },
+  ...TASK_SCREENS,
   { name: 'chat', open: holdWholeConversation, scrolls: '.chat-body' },
   { name: 'chat-running', open: beginConversation },
   { name: 'chat-steps', open: unfoldConversation, scrolls: '.chat-body' },

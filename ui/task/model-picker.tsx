@@ -23,7 +23,7 @@ export function ModelPicker({ settings, ...popover }: SettingPopoverProps) {
     <TaskPopover
       {...popover}
       label={t('model.title')}
-      width={352}
+      width={400}
       align="end"
       className="model-picker"
     >
@@ -56,7 +56,11 @@ function ModelChoice({ settings, onClose }: Pick<SettingPopoverProps, 'settings'
   const { efforts, reasoning } = reasoningLevels(chosen, reasoningEffort);
 
   useEffect(() => {
-    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+    // The popover learns its height only when it has been drawn once.
+    const frame = requestAnimationFrame(() => {
+      list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+    });
+    return () => cancelAnimationFrame(frame);
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a star takes its row elsewhere, and the focus is lost with the old one
   useLayoutEffect(() => {

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { modelRowTexts, vendorOf } from '../../src/application/task/model-sections.ts';
 import { formatAmount, formatPricePerMillion } from '../../src/application/texts/formats.ts';
 import { vendorName } from '../../src/application/texts/names.ts';
-import { isFreeModel } from '../../src/domain/model-choice.ts';
+import { isFreeModel, shortModelName } from '../../src/domain/model-choice.ts';
 import { perMillionTokens } from '../../src/domain/money.ts';
 import type { FreeQuota, RouterModel } from '../../src/domain/router-records.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
@@ -51,7 +51,7 @@ export function ModelRow({ model, chosen, quota, grouped, onChoose }: ModelRowPr
         onClick={() => problem === null && onChoose(model)}
       >
         {!grouped && <ProviderIcon vendor={vendor} size={16} />}
-        <span className="task-popover-name model-row-name">{model.name}</span>
+        <span className="model-row-name">{shortModelName(model.name)}</span>
         <span className="model-row-notes">
           {model.default && <Badge>{t('model.routerDefault')}</Badge>}
           {!grouped && <span>{vendorName(t, vendor)}</span>}
