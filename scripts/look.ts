@@ -46,7 +46,7 @@ for (const screen of SCREENS) {
 function picturesOf({ name }: Screen, language: UiLanguage) {
   return THEMES.flatMap(theme =>
     SIZES.map(size => ({ theme, ...size, name: `${name}-${size.width}-${theme}-${language}` })),
-  ).filter(picture => words.every(word => picture.name.includes(word)));
+  ).filter(picture => words.every(word => `-${picture.name}-`.includes(`-${word}-`)));
 }
 
 /** Every screen has an application of its own: none depends on another. */

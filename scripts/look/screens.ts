@@ -32,7 +32,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-running', open: beginConversation },
   { name: 'chat-steps', open: unfoldConversation, scrolls: '.chat-body' },
   { name: 'chat-summary', open: summariseConversation, scrolls: '.chat-body' },
-  { name: 'banner', open: runIntoDebt },
+  { name: 'banner', open: askTooOften },
   { name: 'folders', open: presses('composer.add') },
   { name: 'isolation', open: presses('isolation.none') },
   { name: 'network', open: presses('composer.network.full') },
@@ -79,10 +79,12 @@ async function failSignIn(stage: Stage): Promise<void> {
   await app.see(t('auth.failed'));
 }
 
-async function runIntoDebt({ app, profile, t }: Stage): Promise<void> {
-  profile.router.setBalance(-12);
+async function askTooOften({ app, profile }: Stage): Promise<void> {
+  profile.router.cause({ path: '/v1/credits', status: 429, retryAfter: '90', times: 2 });
+  // The first may only join the one that followed the sign-in.
   await app.call('balance.refresh');
-  await app.see(t('banner.negative'));
+  await app.call('balance.refresh');
+  await app.see({ css: '.status-banners' });
 }
 
 async function showControls({ app }: Stage): Promise<void> {

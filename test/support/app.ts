@@ -110,8 +110,7 @@ export class App extends AppProcess {
 
   /** Saves a language or a theme as another window would, and waits until this one shows it. */
   async choose(appearance: Appearance): Promise<void> {
-    const saved = (await this.call('settings.load')) ?? {};
-    await this.call('settings.save', { ...saved, ...appearance }, saved);
+    await this.call('settings.save', appearance);
     if (appearance.language) await this.see({ css: `:root[lang="${appearance.language}"]` });
     if (appearance.theme) await this.see({ css: `:root[data-theme="${appearance.theme}"]` });
   }
