@@ -7,8 +7,8 @@ import { classNames } from '../kit/class-names.ts';
 import './caption-buttons.css';
 
 /**
- * The buttons of a window that has no frame of the system. They lie over everything, also over a
- * dialog; the title bar only keeps their room.
+ * The buttons of a window that has no frame of the system. They stand outside of the page that a
+ * dialog covers; the title bar only keeps their room.
  */
 export function CaptionButtons({ dark }: { readonly dark: boolean }) {
   const t = useT();
