@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { taskScript } from '../stand-ins/router/script.ts';
+import type { App } from './support/app.ts';
+import { temporaryFolder } from './support/temporary-folder.ts';
+import { workingApp } from './support/working-app.ts';
+
+/** Two starts of the application, and one of its engine. */
+const ROAD_LIMIT = 180_000;
+
+const inside = (css: string, name: string) => ({ name, within: { css } });
+const inProjects = (name: string) => inside('[aria-label=Projects]', name);
+
+async function choose(app: App, row: string, action: string): Promise<void> {
+  await app.click(inside('[aria-label=Recents]', row), 'right');
+  await app.click(inside('[role=menu]', action));
+}
+
+test('a project, its chat and what was archived are found again the next day', {
+  timeout: ROAD_LIMIT,
+}, async () => {
+  const { start } = await workingApp(taskScript([[{ say: 'It is done' }]], [{ say: 'Plans' }]));
+  const today = await start({ env: { TARN_VERDAL_TEST_PICK_FOLDER: temporaryFolder() } });
+  await today.click('New project');
+  await today.type('Garden');
+  await today.click('Add folder');
+  await today.see('Read and write');
+  await today.click(inside('.dialog-foot', 'Create project'));
+  await today.gone('Source folders');
+  await today.type('Plan the beds\n');
+  await today.see('It is done');
+  await choose(today, 'Plans', 'Duplicate');
+  await choose(today, 'Plans (copy)', 'Archive');
+  await today.gone('Plans (copy)');
+  await today.click('Close window');
+  expect(await today.ended).toBe(0);
+
+  const tomorrow = await start();
+  await tomorrow.click(inProjects('Garden'));
+  await tomorrow.click(inProjects('Plans'));
+  await tomorrow.see('It is done');
+  await tomorrow.click(/^Account menu/);
+  await tomorrow.click('Archive and deleted');
+  await tomorrow.click('Bring back');
+  await tomorrow.press('Escape');
+  await tomorrow.see(inProjects('Plans (copy)'));
+});
