@@ -44,6 +44,17 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-question', open: askedQuestion },
   { name: 'chat-done', open: finishedTask },
   { name: 'chat-menu', open: inTurn(finishedTask, openChatMenu) },
+  { name: 'chat-move', open: inTurn(finishedTask, openChatMenu, presses('chats.move')) },
+  {
+    name: 'archive',
+    open: inTurn(
+      finishedTask,
+      openChatMenu,
+      presses('chats.archive'),
+      presses('account.menu'),
+      presses('settings.archive'),
+    ),
+  },
   { name: 'chat-without-list', open: inTurn(finishedTask, presses('chats.collapse')) },
   { name: 'controls', open: showControls, scrolls: '.storybook' },
   { name: 'controls-menu', open: stage => pressSpecimen(stage, 'Menu, Popover') },
