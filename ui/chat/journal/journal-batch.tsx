@@ -5,13 +5,14 @@ import { isSame } from '../../../src/shared/kept-results.ts';
 import { useT } from '../../app/use-t.ts';
 import { useScopedState } from '../scoped-state.tsx';
 import { StepBody, StepHint, StepLine } from '../step-line.tsx';
+import { hasToolBody } from '../tools/tool-body.tsx';
 import { filesByTool, filesOfParts, type SharedFiles } from './journal-files.ts';
 import type { Batch } from './journal-items.ts';
 import { JournalList } from './journal-list.tsx';
 import { JournalRow } from './journal-row.tsx';
 import type { JournalProps } from './render-part.ts';
 import { renderFiles, StepChanges, StepImages, StepMark } from './step-pieces.tsx';
-import { batchTitle, countOperations, hasDetails, isActive } from './tool-steps.ts';
+import { batchTitle, countOperations, isActive } from './tool-steps.ts';
 
 interface JournalBatchProps extends JournalProps {
   readonly batch: Batch;
@@ -61,7 +62,7 @@ function BatchStep({ batch, visible, files, live, renderPart }: BatchStepProps) 
   const failed = tools.some(({ status }) => status === 'error');
   const [open, setOpen] = useScopedState(`batch:${batch.id}`, failed);
   const single = visible.length === 1 ? tools[0] : undefined;
-  const expandable = !single || hasDetails(single);
+  const expandable = !single || hasToolBody(single);
   const active = tools.filter(isActive);
   const last = visible.at(-1);
   const thinks = live && active.length === 0 && last?.type === 'reasoning' && !!last.streaming;

@@ -4,9 +4,9 @@ import type { FilePart, ToolPart } from '../../../src/domain/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { useScopedState } from '../scoped-state.tsx';
 import { StepBody, StepLine } from '../step-line.tsx';
+import { hasToolBody } from '../tools/tool-body.tsx';
 import type { JournalProps } from './render-part.ts';
 import { renderFiles, StepChanges, StepImages, StepMark } from './step-pieces.tsx';
-import { hasDetails } from './tool-steps.ts';
 
 interface JournalRowProps extends JournalProps {
   readonly tool: ToolPart;
@@ -18,7 +18,7 @@ export function JournalRow({ tool, files, live, renderPart }: JournalRowProps) {
   const t = useT();
   const [open, setOpen] = useScopedState(`row:${tool.id}`, tool.status === 'error');
   const tools = useMemo(() => [tool], [tool]);
-  const expandable = hasDetails(tool);
+  const expandable = hasToolBody(tool);
   return (
     <>
       <StepLine

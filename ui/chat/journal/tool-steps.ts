@@ -36,10 +36,6 @@ export function isTroubled({ status, details }: ToolPart): boolean {
   return status === 'error' || details.exitCode !== undefined;
 }
 
-export function hasDetails({ details }: ToolPart): boolean {
-  return Object.values(details).some(value => (Array.isArray(value) ? value.length > 0 : value));
-}
-
 /** In the order in which each was first done. */
 export function countOperations(tools: readonly ToolPart[]) {
   const groups = [...Map.groupBy(tools, journalCountOperation)];
