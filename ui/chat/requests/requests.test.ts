@@ -105,9 +105,8 @@ describe('a request for permission', () => {
     const { page, show } = await open();
     const detail = '@@ /a → /dev/null\n@@ -1 +0,0 @@\n-@@ /b → /dev/null';
     await show(permission({ kind: 'write', detail }));
-    expect(await page.locator('.diff-line-heading').allTextContents()).toEqual([
-      '@@ Delete the file /a\n',
-    ]);
+    const headings = await page.locator('.diff-line-heading').allInnerTexts();
+    expect(headings.map(text => text.trim())).toEqual(['Delete the file /a']);
   });
 
   test('says afterwards how it ended', async () => {

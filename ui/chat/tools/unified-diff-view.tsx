@@ -1,4 +1,5 @@
 import { useCallback, useMemo } from 'react';
+import { HEADING_START } from '../../../src/domain/diff-headings.ts';
 import { gutterStyle } from '../../code/code-lines.tsx';
 import { SelectableText } from '../../markdown/selectable-text.tsx';
 import type { TextChunk } from '../../markdown/text-chunks.ts';
@@ -29,7 +30,7 @@ export function UnifiedDiffView({ text }: { readonly text: string }) {
             className={`code-line diff-line-${line?.kind}`}
             data-line={offset === lineStart ? line?.number : undefined}
           >
-            {piece}
+            {line?.kind === 'heading' && offset === lineStart ? <Heading line={piece} /> : piece}
           </span>
         );
       });
@@ -43,6 +44,16 @@ export function UnifiedDiffView({ text }: { readonly text: string }) {
         <SelectableText text={shown} renderPlain={renderChunk} />
       </div>
     </OutputFrame>
+  );
+}
+
+/** Its sign is not for people, but stays in the page: a selection is counted in the whole text. */
+function Heading({ line }: { readonly line: string }) {
+  return (
+    <>
+      <span hidden>{HEADING_START}</span>
+      {line.slice(HEADING_START.length)}
+    </>
   );
 }
 
