@@ -17,36 +17,36 @@ interface FileAction {
 
 interface ResultFileActionsProps {
   readonly path: string;
-  /** The main action is a button with words. */
-  readonly worded: boolean;
+  /** At the far end of a card or a compact one, or right beside the words of a step. */
+  readonly layout: 'card' | 'compact' | 'beside';
 }
 
-/** What can be done with a file of the agent's, the main thing last. */
-export function ResultFileActions({ path, worded }: ResultFileActionsProps) {
+/** What can be done with a file of the agent's. Only the main thing is always in sight. */
+export function ResultFileActions({ path, layout }: ResultFileActionsProps) {
   const [main, ...others] = useFileActions(path);
   // A program may take seconds to come up, and a second press would open it twice.
   const { run } = useAction({ exclusive: true });
-  return (
-    <>
-      {others.toReversed().map(action => (
-        <IconButton
-          key={action.icon}
-          size="xs"
-          icon={action.icon}
-          label={action.label}
-          className="result-file-extra"
-          onClick={action.run}
-        />
-      ))}
-      {worded ? (
-        <Button size="sm" title={main.label} onClick={() => run(main.run)}>
-          {main.word ?? main.label}
-        </Button>
-      ) : (
-        <IconButton size="xs" icon={main.icon} label={main.label} onClick={() => run(main.run)} />
-      )}
-    </>
-  );
+  const mainProps = { title: main.label, onClick: () => run(main.run) };
+  const buttons = [
+    layout === 'card' ? (
+      <Button key="main" size="sm" {...mainProps}>
+        {main.word ?? main.label}
+      </Button>
+    ) : (
+      <IconButton key="main" size="xs" icon={main.icon} label={main.label} {...mainProps} />
+    ),
+    ...others.map(({ icon, label, run }) => (
+      <IconButton
+        key={icon}
+        size="xs"
+        icon={icon}
+        label={label}
+        className="result-file-extra"
+        onClick={run}
+      />
+    )),
+  ];
+  return layout === 'beside' ? buttons : buttons.toReversed();
 }
 
 function useFileActions(path: string): readonly [main: FileAction, ...others: FileAction[]] {

@@ -10,7 +10,7 @@ import { FileIcon } from '../../files/file-icon.tsx';
 import { classNames } from '../../kit/class-names.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { ResultFileActions } from './result-file-actions.tsx';
-import { useShownPath } from './use-shown-path.ts';
+import { type ShownPath, useShownPath } from './use-shown-path.ts';
 import './result-file-card.css';
 
 interface ResultFileCardProps {
@@ -24,11 +24,11 @@ interface ResultFileCardProps {
 export function ResultFileCard({ part, compact = false, actionsOnly }: ResultFileCardProps) {
   const { path, caption } = part;
   const name = lastSegment(path);
-  const shownPath = useShownPath(path);
+  const shown = useShownPath(path);
   if (actionsOnly) {
     return (
-      <span className="result-file-actions" title={shownPath}>
-        <ResultFileActions path={path} worded={false} />
+      <span className="result-file-actions" title={shown.path}>
+        <ResultFileActions path={path} layout="beside" />
       </span>
     );
   }
@@ -39,7 +39,7 @@ export function ResultFileCard({ part, compact = false, actionsOnly }: ResultFil
       role="group"
       aria-label={name}
       className={classNames('result-file', compact && 'is-compact', part.sent && 'is-sent')}
-      title={compact ? shownPath : undefined}
+      title={compact ? shown.path : undefined}
     >
       <span className="result-file-tile">
         {previewKind(name) === 'html' ? (
@@ -51,18 +51,30 @@ export function ResultFileCard({ part, compact = false, actionsOnly }: ResultFil
       <div className="result-file-words">
         <span className="result-file-name">{name}</span>
         {caption && <span className="result-file-caption">{caption}</span>}
-        <FileFacts part={part} place={compact || shownPath === name ? '' : shownPath} />
+        <FileFacts part={part} shown={compact ? null : shown} />
       </div>
       <span className="result-file-actions">
-        <ResultFileActions path={path} worded={!compact} />
+        <ResultFileActions path={path} layout={compact ? 'compact' : 'card'} />
       </span>
     </div>
   );
 }
 
-function FileFacts({ part, place }: { readonly part: FilePart; readonly place: string }) {
+interface FileFactsProps {
+  readonly part: FilePart;
+  /** Null leaves out where the file lies. */
+  readonly shown: ShownPath | null;
+}
+
+function FileFacts({ part, shown }: FileFactsProps) {
   const t = useT();
   const language = useStore(state => uiLanguage(state.settings.language));
+  const place = [
+    shown?.inWorkFolder && t('workspace.workFolder'),
+    shown?.path !== lastSegment(part.path) && shown?.path,
+  ]
+    .filter(Boolean)
+    .join(' / ');
   return (
     <span className="result-file-facts">
       <span>{t(`chat.file.${part.sent ? 'sent' : part.change}`)}</span>

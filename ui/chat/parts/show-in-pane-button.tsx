@@ -13,7 +13,7 @@ export function ShowInPaneButton({ part }: { readonly part: ShowPart }) {
 function ShownFile({ path, line }: { readonly path: string; readonly line: number | null }) {
   const t = useT();
   const { open } = useFilePreview();
-  const shown = useShownPath(path);
+  const shown = useShownPath(path).path;
   return (
     <Button size="sm" icon="file" className="show-in-pane" title={path} onClick={() => open(path)}>
       {t('chat.show.open', { where: line === null ? shown : `${shown}:${line}` })}

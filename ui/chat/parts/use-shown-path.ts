@@ -3,16 +3,20 @@ import {
   parseRemoteWorkspacePath,
 } from '../../../src/domain/remote-workspace-path.ts';
 import { useStore } from '../../app/app-context.tsx';
-import { useT } from '../../app/use-t.ts';
 
-/** A path as people know it: the chat's own folder, deep in the application's data, goes by its name. */
-export function useShownPath(path: string): string {
-  const t = useT();
+export interface ShownPath {
+  readonly path: string;
+  /** The path then begins in that folder, which lies deep in the application's data. */
+  readonly inWorkFolder: boolean;
+}
+
+/** A path as people know it, in the chat that is shown. */
+export function useShownPath(path: string): ShownPath {
   const chatId = useStore(state => state.activeChatId);
-  if (isRemoteWorkspacePath(path)) return pathOnServer(path);
+  if (isRemoteWorkspacePath(path)) return { path: pathOnServer(path), inWorkFolder: false };
   const names = path.split(/[\\/]/);
   const own = names.findIndex((name, at) => name === chatId && names[at - 1] === 'work');
-  return own < 0 ? path : [t('workspace.workFolder'), ...names.slice(own + 1)].join(' / ');
+  return { path: own < 0 ? path : names.slice(own + 1).join('/'), inWorkFolder: own >= 0 };
 }
 
 function pathOnServer(address: string): string {

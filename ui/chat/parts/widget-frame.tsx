@@ -66,6 +66,7 @@ function Widget({ chatId, part }: WidgetProps) {
       title={part.title}
       src={address.value}
       sandbox="allow-scripts"
+      allow="focus-without-user-activation 'none'"
       referrerPolicy="no-referrer"
       style={{ height }}
     />
