@@ -59,6 +59,8 @@ export function browserArguments(launch: BrowserLaunch, firstPage: string): read
   return [
     '--remote-debugging-pipe',
     `--host-resolver-rules=${toUs.join()}`,
+    // A framed page could otherwise take the focus, and with it the keys that the user types.
+    '--enable-features=BlockingFocusWithoutUserActivation',
     `--accept-lang=${launch.locale}`,
     ...(launch.unseen ? UNSEEN : []),
     ...windowArguments(launch, firstPage),
