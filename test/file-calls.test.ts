@@ -87,6 +87,22 @@ test.each([
   await expect.poll(() => app.output).toContain(`shell: ${opens ? 'open' : 'show'} ${file}`);
 });
 
+test('a web page runs in a frame with the files beside it, and without the bridge', async () => {
+  const page = join(granted, 'inner', 'my page.html');
+  writeFileSync(page, '<script type="module" src="page.js"></script>');
+  writeFileSync(
+    join(granted, 'inner', 'page.js'),
+    `const asked = ['page.js', '../notes.txt'].map(async name => (await fetch(name)).status);
+    parent.postMessage([typeof tarn, ...(await Promise.all(asked))], '*');`,
+  );
+  const src = JSON.stringify(await app.call('files.previewUrl', page));
+  const told = await app.evaluate(`new Promise(resolve => {
+    addEventListener('message', ({ data }) => resolve(data));
+    document.body.append(Object.assign(document.createElement('iframe'), { src: ${src} }));
+  })`);
+  expect(told).toEqual(['undefined', 200, 403]);
+});
+
 test('a chat has a work folder, which is made when it is needed', async () => {
   expect(await app.call('files.workFolder', 'chat-1')).toMatchObject({ files: [] });
   const path = (await app.call('files.workFolderPath', 'chat-1')) as string;
