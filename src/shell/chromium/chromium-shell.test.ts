@@ -103,6 +103,15 @@ test('large byte arrays arrive whole, and in their order among other messages', 
   expect(order).toEqual([expect.any(Uint8Array), 'after the bytes']);
 });
 
+test('a text of megabytes arrives whole, with the bytes beside it', async () => {
+  const unharmed = await inPage(`(async () => {
+    const text = 'Ёж 🦔 \\ud800\\n'.repeat(200_000);
+    const back = await api.ask('echo', { text, bytes: new Uint8Array([1, 2]) });
+    return [back.text === text, ...back.bytes];
+  })()`);
+  expect(unharmed).toEqual([true, 1, 2]);
+});
+
 test('functions cross to the bridge and back, and failures keep their message', async () => {
   running.shell.channels.handle('refuse', () => {
     throw new TypeError('not today');

@@ -1,6 +1,7 @@
 /**
  * A packed value as one text. Its byte arrays stand in it while they are small; large ones go as a
- * parcel over HTTP, which is many times faster, and only its name stands here.
+ * parcel over HTTP, which is many times faster, and only its name stands here. So does a text
+ * of megabytes, such as a long chat.
  */
 import { type Packed, unpack } from './packing.ts';
 
@@ -17,14 +18,23 @@ interface InlineBytes {
 interface Parcel {
   readonly parcel: string;
   readonly sizes: readonly number[];
+  /** The last of its parts is the text. */
+  readonly withText?: true;
 }
 
 const PARCEL_FROM_BYTES = 65_536;
+const PARCEL_FROM_CHARACTERS = 524_288;
 /** `String.fromCharCode` takes its arguments on the stack. */
 const CHUNK = 0x8000;
 
 /** Without a parcel service everything stands in the text. */
 export async function seal({ text, bytes }: Packed, parcels?: ParcelService): Promise<string> {
+  if (parcels && text.length >= PARCEL_FROM_CHARACTERS) {
+    const parts = [...bytes, new TextEncoder().encode(text)];
+    const sizes = parts.map(part => part.length);
+    const head: Parcel = { parcel: await parcels.leave(parts), sizes, withText: true };
+    return `${JSON.stringify(head)}\n`;
+  }
   if (bytes.length === 0) return `\n${text}`;
   const sizes = bytes.map(part => part.length);
   const large = sizes.reduce((sum, size) => sum + size) >= PARCEL_FROM_BYTES;
@@ -42,7 +52,11 @@ export async function unseal(envelope: string, parcels?: ParcelService): Promise
   const head: InlineBytes | Parcel = JSON.parse(envelope.slice(0, end));
   if ('inline' in head) return unpack({ text, bytes: head.inline.map(fromBase64) });
   if (!parcels) throw new Error('a parcel came where none can be taken');
-  return unpack({ text, bytes: split(await parcels.take(head.parcel), head.sizes) });
+  const parts = split(await parcels.take(head.parcel), head.sizes);
+  if (!head.withText) return unpack({ text, bytes: parts });
+  // A view would take the text along wherever it is copied to.
+  const bytes = parts.slice(0, -1).map(part => part.slice());
+  return unpack({ text: new TextDecoder().decode(parts.at(-1)), bytes });
 }
 
 function split(whole: Uint8Array, sizes: readonly number[]): readonly Uint8Array[] {

@@ -140,20 +140,22 @@ export class WorldLink {
   }
 }
 
-/** Copies only what holds a function. */
+/** Copies only what holds a function. One path serves the whole walk: a long chat has many values. */
 function withoutFunctions(
   value: unknown,
-  path: readonly string[],
+  path: string[],
   take: (path: readonly string[], taken: LinkedFunction) => void,
 ): unknown {
   if (typeof value === 'function') {
-    take(path, value as LinkedFunction);
+    take([...path], value as LinkedFunction);
     return null;
   }
   if (!isPlain(value)) return value;
   let copy: Record<string, unknown> | undefined;
   for (const key of Object.keys(value)) {
-    const item = withoutFunctions(value[key], [...path, key], take);
+    path.push(key);
+    const item = withoutFunctions(value[key], path, take);
+    path.pop();
     if (Object.is(item, value[key])) continue;
     copy ??= (Array.isArray(value) ? [...value] : { ...value }) as Record<string, unknown>;
     copy[key] = item;
