@@ -39,10 +39,11 @@ export function followScroll(scroller: HTMLElement): ScrollFollower {
   const onScroll = () => {
     const { scrollTop, scrollHeight, clientHeight } = scroller;
     const toEnd = scrollHeight - scrollTop - clientHeight;
-    if (scrollTop < lastTop - 1 && toEnd > 1) follower.following = false;
-    // The last steps of a smooth scroll upwards are too small to count, and are no return either.
-    else if (toEnd <= 1 || (scrollTop > lastTop && toEnd < FOLLOW_ZONE_PX))
-      follower.following = true;
+    // The last steps of a smooth scroll upwards are no return, nor is the echo of our own scrolling.
+    const returned =
+      scrollTop > lastTop ? toEnd < FOLLOW_ZONE_PX : scrollTop < lastTop && toEnd < 1;
+    if (returned) follower.following = true;
+    else if (scrollTop < lastTop - 1 && toEnd > 1) follower.following = false;
     lastTop = scrollTop;
   };
   scroller.addEventListener('wheel', onWheel, options);

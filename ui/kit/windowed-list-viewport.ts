@@ -196,7 +196,9 @@ function watchScrolling(root: ScrollRoot): RootState {
   const scroller = root ?? document.scrollingElement ?? document.documentElement;
   const update = () => {
     const { scrollHeight, scrollTop, clientHeight } = scroller;
-    state.pinned = scrollHeight - scrollTop - clientHeight < PINNED_PX;
+    const toEnd = scrollHeight - scrollTop - clientHeight;
+    // Whoever scrolls up, however slowly, is leaving the end.
+    state.pinned = toEnd <= 1 || (toEnd < PINNED_PX && scrollTop >= state.top);
     state.top = scrollTop;
   };
   const state: RootState = { scroller, pinned: false, top: scroller.scrollTop, update };
