@@ -8,6 +8,7 @@ import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
+import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
 import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
@@ -34,6 +35,8 @@ const benchmarks: readonly Benchmark[] = [
   busyStore,
   openDocument,
   scrollDocument,
+  openLongChat,
+  streamIntoLongChat,
 ];
 
 await buildPages();

@@ -1,6 +1,7 @@
 /** What the line of a batch and the lines of its steps both show. */
 import { Fragment, useMemo } from 'react';
 import type { FilePart, ToolPart } from '../../../src/domain/message-parts.ts';
+import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
 import { Dot } from '../../kit/status-marks.tsx';
@@ -22,8 +23,16 @@ interface StepsProps {
 }
 
 export function StepMark({ tools, live }: StepsProps & { readonly live: boolean }) {
+  const t = useT();
   if (live && tools.some(isActive)) return <Spinner size={13} />;
-  if (tools.some(isTroubled)) return <Dot tone="err" />;
+  if (tools.some(isTroubled)) {
+    return (
+      <>
+        <Dot tone="err" />
+        <span className="sr-only">{t('chat.step.error')}</span>
+      </>
+    );
+  }
   const [first] = tools;
   const icon = first ? JOURNAL_OPERATION_ICONS[journalOperation(first)] : 'sparkles';
   return <Icon name={icon} size={14} />;

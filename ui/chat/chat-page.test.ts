@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { PLAN_AGENT } from '../../src/domain/agents.ts';
+import type { AssistantMessage } from '../../src/domain/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
+import { CHAT_ID, conversation, openChatPage } from '../../test/support/chat-page.ts';
+import { answer, question } from '../../test/support/chat-records.ts';
+import { thought } from '../../test/support/message-parts.ts';
+
+function toEnd(page: Page): Promise<number> {
+  return page
+    .getByRole('log')
+    .evaluate(log => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight));
+}
+
+function growing(paragraphs: number): AssistantMessage {
+  const text = Array.from({ length: paragraphs }, (_, index) => `Line ${index + 1}`).join('\n\n');
+  return { ...answer('growing', text), status: 'running' };
+}
+
+test('the feed follows an answer until the user scrolls up, and again from its end', async () => {
+  await using chat = await openChatPage();
+  const { page } = chat;
+  await chat.show([...conversation(199), growing(1)], { status: 'running' });
+  for (const paragraphs of [10, 30, 60]) {
+    await chat.update(growing(paragraphs));
+    await page.getByText(`Line ${paragraphs}`).waitFor();
+    await expect.poll(() => toEnd(page)).toBe(0);
+  }
+
+  await page.mouse.move(600, 200);
+  await page.mouse.wheel(0, -30);
+  await expect.poll(() => toEnd(page)).toBe(30);
+  await chat.update(growing(65));
+  await page.getByText('Line 65').waitFor();
+  expect(await toEnd(page)).toBeGreaterThan(100);
+
+  await page.mouse.wheel(0, 5000);
+  await expect.poll(() => toEnd(page)).toBe(0);
+  await chat.update(growing(90));
+  await page.getByText('Line 90').waitFor();
+  await expect.poll(() => toEnd(page)).toBe(0);
+});
+
+test('in a chat at rest a fold opens downwards, and a sent message brings the end back', async () => {
+  await using chat = await openChatPage();
+  const { page } = chat;
+  const long = { ...answer('long', ''), parts: [thought('t', { markdown: 'Hm.\n\n'.repeat(15) })] };
+  await chat.show([...conversation(19), long], { status: 'done' });
+  const line = page.getByRole('button', { name: 'Reasoning' });
+  const before = await line.boundingBox();
+  await line.click();
+  await expect.poll(() => toEnd(page)).toBeGreaterThan(300);
+  expect(await line.boundingBox()).toEqual(before);
+
+  await page.evaluate(`void host.hold('agent.send')`);
+  await page.evaluate(`void host.app.chats.sendTo('${CHAT_ID}', 'Go on')`);
+  await page.getByRole('status', { name: 'The agent is working' }).waitFor();
+  await expect.poll(() => toEnd(page)).toBe(0);
+});
+
+test('a slow history shows its outline after half a second; a failed one can be asked for again', async () => {
+  await using chat = await openChatPage();
+  const { page } = chat;
+  const outline = page.getByRole('status', { name: 'Loading the chat…' });
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await chat.show(null);
+  await page.clock.runFor(499);
+  expect(await outline.count()).toBe(0);
+  await page.clock.resume();
+  await outline.waitFor();
+
+  await page.evaluate(`finishLoading(new Error('fetch failed'))`);
+  await page.getByRole('alert').getByText('The chat history did not load').waitFor();
+  expect(await outline.count()).toBe(0);
+
+  await page.evaluate(`host.answers['agent.messages'] = ${JSON.stringify(conversation(1))}`);
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await page.getByText('Question 0').waitFor();
+  expect(await page.getByRole('alert').count()).toBe(0);
+});
+
+test('an interrupted task can be continued, and a finished plan carried out', async () => {
+  await using chat = await openChatPage();
+  const { page } = chat;
+  const cut = { ...answer('a', 'Half'), status: 'error', interrupted: true } as const;
+  const sent = async () => (await chat.asked('agent.send')).map(([, text]) => text);
+  await chat.show([question('q', 'Go'), cut], { status: 'error' }, { 'agent.send': true });
+  await page.getByRole('button', { name: 'Continue the task' }).click();
+  await expect.poll(sent).toEqual([expect.stringMatching(/^Continue the interrupted task/)]);
+
+  const settings = { ...DEFAULT_TASK_SETTINGS, agent: PLAN_AGENT };
+  await chat.show(
+    [answer('a', 'My plan')],
+    { status: 'done', settings },
+    { 'agent.send': true, 'agent.updateSettings': null },
+  );
+  await page.getByRole('button', { name: 'Carry out the plan' }).click();
+  await expect.poll(sent).toEqual(['The plan is approved. Carry it out.']);
+});
+
+test('while new settings restart the agent, the feed keeps what it showed', async () => {
+  await using chat = await openChatPage();
+  const { page } = chat;
+  await chat.show([growing(1)], { status: 'running' });
+  await chat.tell({ type: 'chat.reconfiguring', chatId: CHAT_ID, phase: 'stopping' });
+  await chat.update({ ...growing(2), status: 'stopped' });
+  await chat.changeChat({ status: 'stopped' });
+  await page.getByText('The agent is working').waitFor({ state: 'detached' });
+  expect(await page.getByRole('log').innerText()).toMatch(/^Line 1\s*$/);
+  await chat.tell({ type: 'chat.reconfiguring', chatId: CHAT_ID, phase: null });
+  await page.getByText('Line 2').waitFor();
+});

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
+import { CHAT_ID, openChatPage } from '../../../test/support/chat-page.ts';
+import { answer, question } from '../../../test/support/chat-records.ts';
+import { words } from '../../../test/support/message-parts.ts';
+
+const recap = (id: string) => ({ type: 'recap', id, recap: id, ask: null, actions: [] }) as const;
+const USAGE = { inputTokens: 1200, outputTokens: 34, cost: 0.5, pending: false };
+
+test('an answer tells how it ended', async () => {
+  await using chat = await openChatPage();
+  await chat.show([]);
+  const quota = 'free-quota-exhausted 2030-01-02T00:00:00Z';
+  const cases: [Partial<AssistantMessage>, RegExp][] = [
+    [{ status: 'running', usage: USAGE }, /^model\s+1,200 \/ 34\s+0\.50 ₽$/],
+    [{ status: 'stopped' }, /^You stopped the agent$/],
+    [
+      { status: 'error', error: 'task-not-found' },
+      /^The agent stopped with an error\s+The task no longer exists/,
+    ],
+    [{ status: 'error', error: quota }, /^(?!.*with an error).*free.*Top up/is],
+    [{ status: 'error', error: quota, interrupted: true }, /^The task was interrupted — the env/],
+    [{ parts: [recap('Old'), recap('New'), words('Words')] }, /^Words\s+New$/],
+    [{ summary: true, parts: [words('Hidden')] }, /^Conversation summary$/],
+  ];
+  for (const [fields, text] of cases) {
+    await chat.update({ ...answer('a', ''), parts: [], ...fields });
+    await expect.poll(() => chat.page.locator('#msg-a').innerText()).toMatch(text);
+  }
+});
+
+test('a message is run again and an answer forked only once nothing works on them', async () => {
+  await using chat = await openChatPage();
+  const { page } = chat;
+  const button = (name: string) => page.getByRole('button', { name });
+  const running = { ...answer('a', 'Half'), status: 'running', usage: USAGE } as const;
+  await chat.show([question('q', 'Go'), running], { status: 'running' });
+  expect(await page.getByRole('log').getByRole('button').count()).toBe(1);
+
+  await chat.update({
+    ...running,
+    status: 'done',
+    parts: [words('1', '**One**'), words('2', 'Two')],
+  });
+  await chat.changeChat({ status: 'done' });
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await button('Copy reply').click();
+  await button('Copied').waitFor();
+  expect(await page.evaluate('navigator.clipboard.readText()')).toBe('**One**\n\nTwo');
+  await button('Fork from here').click();
+  await expect.poll(() => chat.asked('agent.fork')).toEqual([[CHAT_ID, 'a']]);
+  await button('Run message again').click();
+  await expect.poll(() => chat.asked('agent.resend')).toEqual([[CHAT_ID, 'q']]);
+});
