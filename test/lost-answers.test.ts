@@ -26,10 +26,18 @@ const badLine = (arrives: boolean) => `{
   };
 }`;
 
+const nextList = (app: App) => app.evaluate('tellList()');
+
+async function resendButton(app: App): Promise<void> {
+  await app.hover({ name: 'Hello', within: FEED });
+  await app.click({ css: '.user-message [aria-label="Run message again"]' });
+}
+
 test.each([
-  ['answer', true],
-  ['request', false],
-])('a start whose %s is lost makes one chat, one session and one message', async (_, arrives) => {
+  ['answer', 'the next list', true, nextList],
+  ['request', 'the next list', false, nextList],
+  ['request', 'sending it again', false, resendButton],
+])('a start whose %s is lost is made once after %s', async (_lost, _way, arrives, clearUp) => {
   const { start, profile, asked, engineHolds } = await talkingApp();
   const app = await start();
   await app.choose({ language: 'en' });
@@ -40,7 +48,7 @@ test.each([
   await expect.poll(() => app.evaluate('globalThis.isLost'), { timeout: 60_000 }).toBe(true);
   await app.see({ name: 'Hello', within: FEED });
 
-  await app.evaluate('tellList()');
+  await clearUp(app);
   await app.see({ name: 'Done', within: FEED });
   await app.gone({ css: '[aria-label="Stop"]' });
   await expect.poll(() => app.evaluate('requests.length')).toBe(2);

@@ -4,6 +4,7 @@ import { UnreliableHost } from '../../../test/support/unreliable-host.ts';
 import type { MessageRecord } from '../../domain/chat-records.ts';
 import { userTurns } from './chat-feed.ts';
 import { draftKeyOf } from './draft-store.ts';
+import { isSentMessageId } from './sent-messages.ts';
 
 const RUNS = 300;
 const ACTIONS = 80;
@@ -38,7 +39,13 @@ async function hastyUse(seed: number) {
     sent.push(`message ${sent.length}`);
     void chats[method](`message ${sent.length - 1}`);
   };
+  const resendLast = () => {
+    const chatId = store.get().activeChatId ?? '';
+    const id = store.get().messages[chatId]?.at(-1)?.id ?? '';
+    if (isSentMessageId(id)) void chats.resend(chatId, id);
+  };
   const actions = [
+    resendLast,
     () => send('send'),
     () => send('send'),
     () => send('sendNow'),

@@ -10,7 +10,8 @@ import { Dispatches } from './dispatches.ts';
 import type { Draft } from './draft-store.ts';
 import { newTaskSettings } from './new-task-settings.ts';
 import type { SendingDeps } from './outgoing.ts';
-import { continueTask, resend, sendMessage } from './send-message.ts';
+import { resend } from './resend.ts';
+import { continueTask, sendMessage } from './send-message.ts';
 import { chatById } from './stored-chats.ts';
 
 const PURGES_AT_ONCE = 8;

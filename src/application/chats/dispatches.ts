@@ -27,6 +27,10 @@ export class Dispatches {
     return this.#disposed;
   }
 
+  isOpen(chatId: string): boolean {
+    return this.#open.has(chatId);
+  }
+
   open(chatId: string): DispatchIntent {
     const open = this.#open.get(chatId) ?? new Set();
     const earlier = Promise.all([...open].map(({ closed }) => closed));

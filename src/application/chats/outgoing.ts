@@ -18,6 +18,8 @@ export interface SendingDeps
 export interface SendOptions {
   /** The message is not the composer's: its draft is neither cleared nor filled. */
   readonly preserveDraft?: boolean;
+  /** The composer is not cleared, but gets the message should it fail: nothing else holds it. */
+  readonly keepTyped?: boolean;
   /** In place of the active chat. */
   readonly targetChatId?: string;
   /** Ahead of the queue, if the agent works. */

@@ -253,6 +253,61 @@ describe('a first message', () => {
   });
 });
 
+describe('sending again', () => {
+  const KEPT = question('kept', 'hi');
+  const NO_WORD = new VerdalError('agent-prompt-outcome-unknown');
+
+  /** The user clicks twice on the button of the last message. */
+  async function resendLast({ app, chats, activeId }: Awaited<ReturnType<typeof openWindow>>) {
+    const id = app.store.get().messages[activeId()]?.at(-1)?.id ?? '';
+    await Promise.all([chats.resend(activeId(), id), chats.resend(activeId(), id)]);
+  }
+
+  test.each([
+    ['never got', [], ['hi'], 1, []],
+    ['has not answered', [KEPT], ['hi'], 0, [['c', 'kept']]],
+    ['has answered', [KEPT, answer('a', 'Done')], ['hi', 'a'], 0, []],
+    ["can't tell of", new Error('no'), ['hi'], 0, []],
+  ])('a message in doubt that the host %s', async (_, stored, feed, sends, resends) => {
+    const window = await inChat({ 'agent.send': NO_WORD, 'agent.resend': undefined });
+    const { app, chats, screen, answers, argumentsOf } = window;
+    await chats.send('hi', [FILE]);
+    app.drafts.set('c', { text: 'typed' });
+    Object.assign(answers, { 'agent.send': true, 'agent.messages': stored });
+    await resendLast(window);
+    expect(argumentsOf('agent.send')).toEqual(Array(1 + sends).fill(['c', 'hi', [FILE]]));
+    expect(argumentsOf('agent.resend')).toEqual(resends);
+    expect(screen()).toMatchObject({ feed, draft: 'typed' });
+  });
+
+  test('a message in doubt that is refused then comes back to the composer', async () => {
+    const window = await inChat({ 'agent.send': NO_WORD });
+    await window.chats.send('hi');
+    window.app.drafts.set('c', { text: 'typed' });
+    window.answers['agent.send'] = new Error('no');
+    await resendLast(window);
+    expect(window.screen()).toMatchObject({ feed: [], draft: 'hi\n\ntyped' });
+  });
+
+  test.each([
+    ['starts now', started, 0],
+    ['has kept it unsent', new VerdalError('chat-start-outcome-unknown'), 1],
+  ])('a first message in doubt asks for its start again: the host %s', async (_, again, count) => {
+    const window = await inNewTask({ 'agent.startChat': NO_WORD, 'agent.resend': undefined });
+    const { chats, screen, activeId, answers, tell, argumentsOf } = window;
+    await chats.send('hi');
+    // A stop that may not have arrived settles nothing.
+    answers['agent.stop'] = LOST;
+    await chats.stop();
+    tell({ type: 'chat.updated', chat: chat(activeId(), { status: 'error' }) });
+    Object.assign(answers, { 'agent.startChat': again, 'agent.messages': [KEPT] });
+    await resendLast(window);
+    expect([argumentsOf('agent.startChat').length, argumentsOf('agent.send')]).toEqual([2, []]);
+    expect(argumentsOf('agent.resend')).toHaveLength(count);
+    expect(screen().feed).toEqual(['hi']);
+  });
+});
+
 test.each([
   ['an interrupted answer', {}, true, 1],
   ['a finished answer', {}, undefined, 0],

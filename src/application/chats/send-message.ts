@@ -19,14 +19,14 @@ export async function sendMessage(
   options: SendOptions = {},
 ): Promise<boolean> {
   const { store, drafts, creation, dispatches } = core;
-  const { targetChatId, preserveDraft } = options;
+  const { targetChatId, preserveDraft, keepTyped } = options;
   const state = store.get();
   const isTargeted = targetChatId !== undefined;
   if (dispatches.disposed || (isTargeted && !undeletedChat(state, targetChatId))) return false;
   const givenId = targetChatId ?? state.activeChatId;
   const chat = chatById(state, givenId);
   const settings = capTaskFolders(chat?.settings ?? state.draftSettings);
-  if (!preserveDraft) drafts.delete(draftKeyOf(givenId));
+  if (!preserveDraft && !keepTyped) drafts.delete(draftKeyOf(givenId));
   const chatId = givenId ?? creation.beginDraft(settings, draft.text);
   const dispatch = dispatches.open(chatId);
   const outgoing = { ...options, chatId, draft, dispatch };
@@ -58,13 +58,8 @@ export async function continueTask(core: SendingDeps, chatId: string, text: stri
   if (!mayHaveArrived) history.dropSent(chatId, shown.id);
 }
 
-export async function resend(core: SendingDeps, chatId: string, messageId: string): Promise<void> {
-  if (core.dispatches.disposed) return;
-  await dispatched(core, chatId, () => core.ports.agent.resend(chatId, messageId));
-}
-
 /** Makes the call once the settings are saved, unless the chat was stopped. False: nothing arrived. */
-async function dispatched(
+export async function dispatched(
   { dispatches, toasts, flushSettings }: SendingDeps,
   chatId: string,
   call: () => Promise<unknown>,
