@@ -70,7 +70,11 @@ export function useChatMenu({ onRename, onLeave }: ChatMenuOptions) {
         run: () => askDelete(chat),
       },
     ];
-    return runsOnServer(chat) ? actions.filter(action => action.id !== 'move') : actions;
+    const hidden = [
+      ...(runsOnServer(chat) ? ['move'] : []),
+      ...(chats.isUnmade(id) ? ['fork', 'duplicate'] : []),
+    ];
+    return actions.filter(action => !hidden.includes(action.id));
   });
 
   const element = (

@@ -101,6 +101,7 @@ export class AppCore {
       ...deps,
       sendKeepingDraft: text => this.chats.send(text, [], true),
       retainCreations: chats => this.chats.retainCreations(chats),
+      isUnmade: chatId => this.chats.isUnmade(chatId),
       draftModelPicked: () => this.draft.draftModelPicked(),
     });
     this.composerActions = new ComposerActions({

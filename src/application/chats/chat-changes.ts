@@ -19,6 +19,8 @@ type ChatsChange = OptimisticChange<AppState['chats']>;
 
 export class ChatChanges {
   readonly #core: ChatChangeDeps;
+  /** Changes of chats that the host has not made: a start doesn't take them along. */
+  readonly #held = new Map<string, Partial<ChatRecord>>();
 
   constructor(core: ChatChangeDeps) {
     this.#core = core;
@@ -44,11 +46,19 @@ export class ChatChanges {
   }
 
   restore(chatId: string): Promise<void> {
-    const { creation } = this.#core;
-    creation.clearCancellation(chatId);
-    return this.#change(chatId, { deletedAt: null }, async () => {
-      if (creation.canReachHost(chatId)) await this.#agent.restore(chatId);
-    });
+    this.#core.creation.clearCancellation(chatId);
+    return this.#change(chatId, { deletedAt: null }, () => this.#agent.restore(chatId));
+  }
+
+  /** The host has told of the chat, as it made it: the name and the pin that it had here follow. */
+  makeHeld(chatId: string): void {
+    const held = this.#held.get(chatId);
+    this.#held.delete(chatId);
+    // As it is shown: a later change may be waiting for the start.
+    const shown = held && chatById(this.#core.store.get(), chatId);
+    if (!shown) return;
+    if (held.title !== undefined) void this.rename(chatId, shown.title);
+    if (shown.pinned) void this.pin(chatId, true);
   }
 
   stop(chatId: string): Promise<void> {
@@ -91,12 +101,14 @@ export class ChatChanges {
     const wasPending = creation.isPending(chatId);
     const isCalledOff = () => wasPending && creation.isCancelled(chatId);
     const change = async () => {
-      await creation.ready(chatId).catch((error: unknown) => {
-        // A doubt about the start is none about this change, which has not left yet.
-        if (!isCalledOff() && !isOutcomeUnknown(error)) throw error;
-      });
+      // The start's failure is none of this change, and the user has been told of it.
+      await creation.ready(chatId).catch(() => {});
       if (dispatches.disposed) throw new VerdalError('operation-cancelled');
-      return isCalledOff() ? false : call();
+      if (isCalledOff()) return false;
+      if (creation.needsStart(chatId))
+        this.#held.set(chatId, { ...this.#held.get(chatId), ...patch });
+      else await call();
+      return true;
     };
     return this.#run(`chat:${chatId}`, patching(chatId, patch), change, JSON.stringify(patch));
   }
@@ -112,6 +124,7 @@ export class ChatChanges {
       await this.#cancel(chatId, method);
       creation.dropProvisional(chatId);
       drafts.delete(chatId);
+      this.#held.delete(chatId);
     });
   }
 

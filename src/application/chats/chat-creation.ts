@@ -49,10 +49,6 @@ export class ChatCreation {
     return this.#provisional.has(chatId);
   }
 
-  canReachHost(chatId: string): boolean {
-    return this.#provisional.stateOf(chatId) !== 'draft';
-  }
-
   /** Whether the host has told of the chat: before that there is nothing to read of it. */
   isReported(chatId: string): boolean {
     return !this.isProvisional(chatId) || this.#provisional.intentOf(chatId)?.seen !== undefined;
@@ -84,7 +80,7 @@ export class ChatCreation {
     return turn;
   }
 
-  /** To be asked in the chat's turn. */
+  /** The host has not made the chat, and no request to do so is open. */
   needsStart(chatId: string): boolean {
     return this.isProvisional(chatId) && !this.#provisional.intentOf(chatId);
   }
@@ -126,7 +122,7 @@ export class ChatCreation {
 
   /** Tells the host, if it can know the chat. */
   async cancel(chatId: string, method: 'stop' | 'remove' | 'purge'): Promise<void> {
-    if (!this.canReachHost(chatId)) return;
+    if (this.#provisional.stateOf(chatId) === 'draft') return;
     const intent = this.#provisional.intentOf(chatId);
     try {
       await this.#core.ports.agent[method](chatId);

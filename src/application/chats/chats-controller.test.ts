@@ -70,6 +70,38 @@ test.each([
   expect(state().chats).toEqual([]);
 });
 
+test('what the user changes in a chat that the host never made holds once it is made', async () => {
+  const { app, chats, state, newest, answers, hold, tell, argumentsOf } = await openWindow({
+    'agent.startChat': new Error('no'),
+  });
+  const sending = chats.send('hi');
+  const id = newest()?.id ?? '';
+  await Promise.all([sending, chats.renameChat(id, 'Draft')]);
+  app.toasts.clear(state().ui.toast?.id);
+  await chats.renameChat(id, 'Mine');
+  await chats.pinChat(id, true);
+  await chats.archiveChat(id);
+  await chats.archiveChat(id, false);
+  expect(await app.chatSettings.updateTaskSettings({ modelId: 'other' }, id)).toBe(true);
+  const mine = { title: 'Mine', pinned: true };
+  expect([newest(), state().ui.toast]).toMatchObject([mine, null]);
+
+  Object.assign(answers, { 'agent.rename': undefined, 'agent.pin': undefined });
+  const answerStart = hold('agent.startChat');
+  void chats.sendTo(id, 'hi');
+  await settled();
+  tell({ type: 'chat.updated', chat: chat(id) });
+  expect(newest()).toMatchObject(mine);
+  answerStart(chat(id));
+  await settled();
+  expect(argumentsOf('agent.startChat').at(-1)?.[0]).toMatchObject({ modelId: 'other' });
+  expect([argumentsOf('agent.rename'), argumentsOf('agent.pin')]).toEqual([
+    [[id, 'Mine']],
+    [[id, true]],
+  ]);
+  expect([newest(), state().ui.toast]).toMatchObject([mine, null]);
+});
+
 test('a slow stop neither hides the next turn nor stands in for its stop', async () => {
   const { chats, newest, hold, tell, argumentsOf } = await openWindow({ 'agent.send': true });
   const answerStop = hold('agent.stop');

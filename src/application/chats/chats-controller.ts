@@ -58,6 +58,11 @@ export class ChatsController {
     return chatById(store.get(), chatId) !== undefined && !creation.isProvisional(chatId);
   }
 
+  /** Its first message failed before the host made it: the next one starts it as it is then. */
+  isUnmade(chatId: string): boolean {
+    return this.#core.creation.needsStart(chatId);
+  }
+
   /** To the active chat or its queue; without one a chat is started. */
   send(text: string, attachments: Attachments = [], preserveDraft = false): Promise<boolean> {
     return sendMessage(this.#core, { text, attachments }, { preserveDraft });
@@ -156,10 +161,12 @@ export class ChatsController {
       case 'chats.reset': {
         const chats = creation.retain(event.chats);
         creation.reconcile();
+        for (const { id } of event.chats) this.#changes.makeHeld(id);
         return { ...event, chats };
       }
       case 'chat.updated':
         creation.observe(event.chat);
+        this.#changes.makeHeld(event.chat.id);
         break;
       case 'chat.removed':
         this.#forget(event.chatId);

@@ -20,6 +20,8 @@ export interface ChatSettingsDeps
   sendKeepingDraft(text: string): Promise<unknown>;
   /** The list with the chats that are being made, of which the main process knows nothing yet. */
   retainCreations(chats: readonly ChatRecord[]): readonly ChatRecord[];
+  /** The main process has not made the chat: its start will take the settings along. */
+  isUnmade(chatId: string): boolean;
   draftModelPicked(): void;
 }
 
@@ -188,7 +190,7 @@ export class ChatSettingsController {
     if (this.#planExecutions.get(chatId) !== options.plan) this.#planExecutions.delete(chatId);
     const chat = this.#chat(chatId);
     if (this.#disposed || !chat) return false;
-    const { ports, store, toasts } = this.#core;
+    const { ports, store, toasts, isUnmade } = this.#core;
     const settings = withChange(chat.settings, change);
     const isNewest = () => this.#pending.get(chatId) === settings;
     this.#pending.set(chatId, settings);
@@ -197,7 +199,7 @@ export class ChatSettingsController {
     }));
     try {
       const selection = options.hostSelection ? ([options.hostSelection] as const) : ([] as const);
-      await ports.agent.updateSettings(chatId, settings, ...selection);
+      if (!isUnmade(chatId)) await ports.agent.updateSettings(chatId, settings, ...selection);
     } catch (error) {
       if (!isNewest()) return false;
       this.#pending.delete(chatId);
