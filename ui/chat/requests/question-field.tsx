@@ -9,6 +9,7 @@ import { Icon } from '../../kit/icon.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { Badge } from '../../kit/status-marks.tsx';
 import { TextField } from '../../kit/text-field.tsx';
+import { moveAmongRows } from '../../task/move-among-rows.ts';
 import './question-field.css';
 
 /** Own words count in place of what is picked. */
@@ -65,7 +66,12 @@ export function QuestionField(props: QuestionFieldProps) {
         </legend>
       )}
       {options.length > 0 && (
-        <div className="question-options" {...group}>
+        // biome-ignore lint/a11y/noStaticElementInteractions: the arrows of its buttons; they only move, as picking may be answering
+        <div
+          className="question-options"
+          {...group}
+          onKeyDown={event => moveAmongRows(event, 'button')}
+        >
           {options.map((option, index) => (
             <Option
               key={index}
@@ -120,7 +126,6 @@ function Option({ option: { label, description, recommended }, choice, onPress }
       className={classNames('question-option', choice?.picked && 'is-picked')}
       {...(choice && { role: choice.role, 'aria-checked': choice.picked })}
       onClick={onPress}
-      onKeyDown={moveAmongOptions}
     >
       {choice && (
         <span className={`question-option-mark is-${choice.role}`}>
@@ -136,13 +141,4 @@ function Option({ option: { label, description, recommended }, choice, onPress }
       </span>
     </button>
   );
-}
-
-/** The arrows only move: picking may be answering. */
-function moveAmongOptions(event: KeyboardEvent<HTMLButtonElement>): void {
-  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
-  event.preventDefault();
-  const options = [...(event.currentTarget.parentElement?.querySelectorAll('button') ?? [])];
-  const at = options.indexOf(event.currentTarget);
-  options.at((at + (event.key === 'ArrowDown' ? 1 : -1)) % options.length)?.focus();
 }

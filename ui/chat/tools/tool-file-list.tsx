@@ -1,6 +1,6 @@
 import { useT } from '../../app/use-t.ts';
+import { FileIcon } from '../../files/file-icon.tsx';
 import { Button } from '../../kit/button.tsx';
-import { Icon } from '../../kit/icon.tsx';
 import { WindowedList } from '../../kit/windowed-list.tsx';
 import { useFold } from './output-frame.tsx';
 import './tool-file-list.css';
@@ -37,7 +37,7 @@ export function ToolFileList({ files }: { readonly files: readonly string[] }) {
 export function ToolFilePath({ path }: { readonly path: string }) {
   return (
     <span className="tool-file" title={path}>
-      <Icon name="file" size={14} />
+      <FileIcon name={path} size={14} />
       <span className="selectable">{path}</span>
     </span>
   );
