@@ -15,7 +15,7 @@ const NOW = '(performance.timeOrigin + performance.now())';
 
 vi.setConfig({ testTimeout: 120_000 });
 
-test('a change is made as its card shows it, and not by an Enter that was meant for something else', async () => {
+test('a change is made as its card shows it, and not by keys that were meant for something else', async () => {
   const folder = temporaryFolder();
   const filePath = join(folder, 'query.sql');
   writeFileSync(filePath, '-- old\nselect 1;\n');
@@ -54,6 +54,10 @@ test('a change is made as its card shows it, and not by an Enter that was meant 
   const focusedAt = Number(await app.evaluate('focusedAt'));
   await expect.poll(() => app.evaluate(NOW)).toBeGreaterThan(focusedAt + 800);
   await pressAt(app, 'Enter', focusedAt + 500);
+
+  // Who takes the focus to be in the composer writes a message: its blanks allow nothing.
+  await app.type('and then');
+  expect(await app.evaluate('document.activeElement.value')).toBe('and then');
 
   await app.click('What the agent should know or do instead');
   await app.type('go on');

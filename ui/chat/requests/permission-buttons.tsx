@@ -1,17 +1,21 @@
+import type { MouseEvent } from 'react';
 import type { PermissionDecision } from '../../../src/domain/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 
 interface PermissionButtonsProps {
   readonly busy: boolean;
-  readonly onAnswer: (decision: PermissionDecision) => void;
+  /** They look as if they were off, but can hold the focus. */
+  readonly waiting: boolean;
+  readonly onAnswer: (decision: PermissionDecision, press: MouseEvent) => void;
 }
 
-export function PermissionButtons({ busy, onAnswer }: PermissionButtonsProps) {
+export function PermissionButtons({ busy, waiting, onAnswer }: PermissionButtonsProps) {
   const t = useT();
   const answering = (decision: PermissionDecision) => ({
     disabled: busy,
-    onClick: () => onAnswer(decision),
+    'aria-disabled': waiting || undefined,
+    onClick: (press: MouseEvent) => onAnswer(decision, press),
   });
   return (
     <div className="permission-buttons">

@@ -1,5 +1,6 @@
 /** Where the user allows or refuses what the agent wants to do, and later reads what was decided. */
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import {
   permissionActionText,
   permissionNoteText,
@@ -32,16 +33,16 @@ export function PermissionCard({ chatId, part }: PermissionCardProps) {
 
 function OpenPermission({ chatId, part }: PermissionCardProps) {
   const t = useT();
-  const { decisions } = useApp();
+  const { decisions, store } = useApp();
   const card = useRef<HTMLElement>(null);
-  const { focus, swallow } = useAnswerFocus(card);
+  const { guarded, focus, swallow } = useAnswerFocus(card);
   const { given, give } = useSingleAnswer();
   const offline = useServerOffline(chatId);
   const [note, setNote] = useState(part.note);
   const { outsideSandbox } = part;
 
   // What leaves the sandbox is never one stray key away.
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!outsideSandbox) focus();
   }, [outsideSandbox, focus]);
 
@@ -49,12 +50,20 @@ function OpenPermission({ chatId, part }: PermissionCardProps) {
     if (!offline) give(() => decisions.answerPermission(chatId, part.id, decision, note));
   };
 
+  /** At once, so that the very letter that gave the user away is written there too. */
+  const focusComposer = () =>
+    flushSync(() =>
+      store.patch(({ ui }) => ({ ui: { ...ui, composerFocus: ui.composerFocus + 1 } })),
+    );
+
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || isEditableTarget(event.target)) return;
+    // Whoever types here believes to be writing a message, and their next blank would answer.
+    if (writesSign(event)) return focusComposer();
     const decision = shortcutDecision(event);
     if (!decision && event.key !== 'Enter' && event.key !== ' ') return;
     // A key that is still down from the request before would answer this one unread.
-    if (event.repeat || broughtIntoSight(event.target)) return cancel(event);
+    if (event.repeat || broughtIntoSight(event)) return cancel(event);
     if (swallow(event) || !decision) return;
     cancel(event);
     answer(decision);
@@ -71,7 +80,6 @@ function OpenPermission({ chatId, part }: PermissionCardProps) {
         )
       }
       onKeyDown={onKeyDown}
-      onClickCapture={swallow}
     >
       <PermissionDetails part={part} />
       {offline && <ServerOfflineNote />}
@@ -85,18 +93,32 @@ function OpenPermission({ chatId, part }: PermissionCardProps) {
         value={note}
         onChange={event => setNote(event.target.value)}
       />
-      <PermissionButtons busy={given || offline} onAnswer={answer} />
+      <PermissionButtons
+        busy={given || offline}
+        waiting={guarded}
+        onAnswer={(decision, press) => swallow(press) || answer(decision)}
+      />
       {!offline && <p className="request-hint">{t('chat.permission.shortcut')}</p>}
     </RequestFrame>
   );
 }
 
 /** The focus came without scrolling: who reads further up and presses Space hasn't seen the card. */
-function broughtIntoSight(target: EventTarget): boolean {
+function broughtIntoSight({ target, currentTarget: card }: KeyboardEvent): boolean {
   if (!(target instanceof Element)) return false;
+  const show = (element: Element) =>
+    element.scrollIntoView({ block: 'nearest', behavior: 'instant' });
   const { top, height } = target.getBoundingClientRect();
-  target.scrollIntoView({ block: 'nearest', behavior: 'instant' });
-  return Math.abs(target.getBoundingClientRect().top - top) >= height;
+  show(target);
+  if (Math.abs(target.getBoundingClientRect().top - top) < height) return false;
+  // The button alone doesn't tell what it allows; of a card too tall for the window, its end shows.
+  show(card);
+  show(target);
+  return true;
+}
+
+function writesSign({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return /^\S$/u.test(key) && !ctrlKey && !metaKey;
 }
 
 function shortcutDecision({ key, ctrlKey, metaKey }: KeyboardEvent): PermissionDecision | null {

@@ -26,7 +26,7 @@ export function PermissionDetails({ part }: { readonly part: PermissionPart }) {
           {withVisibleSigns(action)}
         </dd>
         {/* A plain command is its own target: it is said once. */}
-        {resource !== '' && resource !== detail && (
+        {resource !== '' && resource !== detail.trim() && (
           <>
             <dt>{t('chat.permission.resource')}</dt>
             <dd className="permission-details-resource selectable">{withVisibleSigns(resource)}</dd>

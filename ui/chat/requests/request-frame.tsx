@@ -1,8 +1,9 @@
 /** The two forms of what an agent asks: a card while it waits, one line afterwards. */
-import { type ComponentProps, type ReactNode, useId } from 'react';
+import { type ComponentProps, type MouseEvent, type ReactNode, useId, useRef } from 'react';
 import { Icon } from '../../kit/icon.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
 import { StepFold } from '../step-fold.tsx';
+import { cancel } from './use-answer-focus.ts';
 import './request-frame.css';
 
 interface RequestFrameProps extends ComponentProps<'section'> {
@@ -14,8 +15,19 @@ interface RequestFrameProps extends ComponentProps<'section'> {
 
 export function RequestFrame({ icon, heading, mark, children, ...rest }: RequestFrameProps) {
   const headingId = useId();
+  const clicked = useRef(false);
+  // An answer moves the next card under the pointer: a double click that began elsewhere isn't for it.
+  const onClickCapture = (event: MouseEvent) => {
+    if (event.detail <= 1) clicked.current = true;
+    else if (!clicked.current) cancel(event);
+  };
   return (
-    <section {...rest} className="request-card" aria-labelledby={headingId}>
+    <section
+      {...rest}
+      className="request-card"
+      aria-labelledby={headingId}
+      onClickCapture={onClickCapture}
+    >
       <header className="request-head">
         <Icon name={icon} size={18} />
         <span className="request-heading" id={headingId}>

@@ -37,13 +37,49 @@ describe('a request for permission', () => {
     for (const key of ['Enter', 'Space', 'Control+Enter', 'Control+Backspace']) {
       await page.keyboard.press(key);
     }
-    await button('Allow once').click();
+    await button('Allow once').click({ force: true });
     expect(await sent()).toEqual([]);
 
     await outlastGuard();
     await page.keyboard.press('Enter');
     await button('Reject').click({ force: true });
     expect(await sent()).toEqual([['p', 'once', '']]);
+  });
+
+  test('shows that its answers have to wait, and lets all else be used meanwhile', async () => {
+    const { page, show, button, text, outlastGuard } = await open();
+    await show(
+      permission({ kind: 'write', detail: `@@ -0,0 +1,41 @@${'\n+a'.repeat(40)}\n+last` }),
+    );
+    const waiting = page.getByRole('button', { disabled: true });
+    expect(await waiting.allInnerTexts()).toEqual(['Allow once', 'Always allow', 'Reject']);
+    await button('Show all').click();
+    expect(await text()).toContain('+last');
+    await outlastGuard();
+    await expect.poll(() => waiting.count()).toBe(0);
+  });
+
+  test('is not answered by the second half of a double click on the one before', async () => {
+    const { page, show, sent, button } = await open();
+    await show(permission({ outsideSandbox: true }));
+    await button('Allow once').click();
+    await show(permission({ id: 'next', outsideSandbox: true }));
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    expect(await sent()).toEqual([['p', 'once', '']]);
+    await button('Allow once').click();
+    expect(await sent()).toHaveLength(2);
+  });
+
+  test('takes no focus from a question that the user is answering', async () => {
+    const { page, show, sent, outlastGuard } = await open();
+    await show(asking(WITH));
+    await page.getByRole('checkbox', { name: 'Hat' }).focus();
+    await show(asking(WITH), permission());
+    await outlastGuard();
+    await page.keyboard.press('Space');
+    expect(await sent()).toEqual([]);
+    expect(await page.getByRole('checkbox', { checked: true }).innerText()).toBe('Hat');
   });
 
   test('is not answered by the key that is still down from the one before', async () => {
@@ -57,16 +93,24 @@ describe('a request for permission', () => {
     expect(await sent()).toEqual([['p', 'once', '']]);
   });
 
-  test('that is out of sight is shown by the first key, and answered only by the next', async () => {
-    const { page, show, sent, outlastGuard } = await open();
-    await page.evaluate('document.body.style.paddingTop = "3000px"');
-    await show(permission());
-    await outlastGuard();
-    await page.keyboard.press('Space');
-    expect(await sent()).toEqual([]);
-    await page.keyboard.press('Space');
-    expect(await sent()).toEqual([['p', 'once', '']]);
-  });
+  test.each([
+    ['below', '#root'],
+    ['above', 'textarea'],
+  ])(
+    'that is %s the screen is shown by the first key, and answered only by the next',
+    async (_, atTop) => {
+      const { page, show, sent, outlastGuard } = await open();
+      await page.evaluate('document.getElementById("root").style.paddingBlock = "3000px"');
+      await show(permission());
+      await page.locator(atTop).evaluate(element => element.scrollIntoView());
+      await outlastGuard();
+      await page.keyboard.press('Space');
+      expect(await sent()).toEqual([]);
+      expect((await page.locator('.request-head').boundingBox())?.y).toBeGreaterThanOrEqual(0);
+      await page.keyboard.press('Space');
+      expect(await sent()).toEqual([['p', 'once', '']]);
+    },
+  );
 
   test('leaves the focus alone when it leaves the sandbox, or when the user is typing', async () => {
     const { page, show, text, focused } = await open();

@@ -1,14 +1,25 @@
 /** The focus that a card takes by itself, and the guard against answers that nobody meant. */
-import { type RefObject, type SyntheticEvent, useMemo } from 'react';
+import {
+  type RefObject,
+  type SyntheticEvent,
+  useCallback,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { isEditableTarget } from '../../kit/editable-target.ts';
+import { takesFocus } from '../../kit/overlays/focusables.ts';
 
 /** What the user does within this time was meant for whatever had the focus before. */
 export const ANSWER_GUARD_MS = 700;
 
 /** The user is at work in these; what is typed in a frame can't be seen from outside. */
-const IN_USE = 'iframe, [role="dialog"], [role="menu"], [role="listbox"]';
+const IN_USE =
+  'iframe, [role="dialog"], [role="menu"], [role="listbox"], .request-card :enabled:not([data-primary])';
 
 export interface AnswerFocus {
+  /** Answers are swallowed just now, and their buttons have to show it. */
+  readonly guarded: boolean;
   /** Moves the focus to the element marked "data-primary", unless the user needs it elsewhere. */
   focus(): void;
   /** Cancels an event that follows the focus too closely, and says whether it did. */
@@ -16,25 +27,31 @@ export interface AnswerFocus {
 }
 
 export function useAnswerFocus(container: RefObject<HTMLElement | null>): AnswerFocus {
-  return useMemo(() => {
-    let focusedAt = Number.NEGATIVE_INFINITY;
-    return {
-      focus() {
-        const { activeElement } = document;
-        if (isEditableTarget(activeElement) || activeElement?.closest(IN_USE)) return;
-        const primary = container.current?.querySelector<HTMLElement>('[data-primary]');
-        if (!primary) return;
-        focusedAt = performance.now();
-        primary.focus({ preventScroll: true });
-      },
-      swallow(event) {
-        // When the key was pressed, not when it got here: on a busy machine that is much later.
-        if (event.timeStamp - focusedAt > ANSWER_GUARD_MS) return false;
-        cancel(event);
-        return true;
-      },
-    };
+  const focusedAt = useRef(Number.NEGATIVE_INFINITY);
+  const [guarded, setGuarded] = useState(false);
+
+  useLayoutEffect(() => {
+    if (!guarded) return;
+    const timer = setTimeout(() => setGuarded(false), ANSWER_GUARD_MS);
+    return () => clearTimeout(timer);
+  }, [guarded]);
+
+  const focus = useCallback(() => {
+    const { activeElement } = document;
+    if (isEditableTarget(activeElement) || activeElement?.closest(IN_USE)) return;
+    if (!takesFocus(container.current?.querySelector<HTMLElement>('[data-primary]'))) return;
+    focusedAt.current = performance.now();
+    setGuarded(true);
   }, [container]);
+
+  const swallow = (event: SyntheticEvent) => {
+    // When the key was pressed, not when it got here: on a busy machine that is much later.
+    if (event.timeStamp - focusedAt.current > ANSWER_GUARD_MS) return false;
+    cancel(event);
+    return true;
+  };
+
+  return { guarded, focus, swallow };
 }
 
 export function cancel(event: SyntheticEvent): void {
