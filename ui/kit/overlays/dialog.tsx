@@ -45,8 +45,11 @@ export function Dialog({ open, onClose, size = 'md', bare = false, ...content }:
       className={classNames('overlay', closing && 'is-closing')}
       inert={closing}
       aria-hidden={closing || undefined}
-      onMouseDown={({ target, currentTarget }) => {
-        if (target === currentTarget && !closing) onClose();
+      onMouseDown={event => {
+        if (event.target !== event.currentTarget || closing) return;
+        // The rest of a double click on what opened the dialog neither closes it nor takes its focus.
+        if (event.detail > 1) event.preventDefault();
+        else onClose();
       }}
     >
       <div ref={dim} className="overlay-dim" aria-hidden="true" />
