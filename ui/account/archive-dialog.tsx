@@ -1,5 +1,6 @@
 /** The chats that were taken off the lists, and the ways back. */
-import { useMemo, useState } from 'react';
+import { type MouseEvent, useMemo, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { chatArchiveState, runsOnServer } from '../../src/application/chats/chat-list.ts';
 import { formatShortTime } from '../../src/application/texts/formats.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
@@ -22,6 +23,12 @@ const ROW_HEIGHT = 40;
 
 type Shelf = (typeof SHELVES)[number];
 
+interface Purge {
+  readonly chat: ChatRecord;
+  /** What asked for it. */
+  readonly button: HTMLElement;
+}
+
 export function ArchiveDialog({ onClose }: { readonly onClose: () => void }) {
   const t = useT();
   const { chats } = useApp();
@@ -34,7 +41,7 @@ export function ArchiveDialog({ onClose }: { readonly onClose: () => void }) {
   const [shelf, setShelf] = useState<Shelf>(
     shelvedAt(shelves.deleted[0]) > shelvedAt(shelves.archived[0]) ? 'deleted' : 'archived',
   );
-  const [purged, askPurge] = useState<ChatRecord | null>(null);
+  const [purged, askPurge] = useState<Purge | null>(null);
   const options = SHELVES.map(value => ({
     value,
     label: `${t(`settings.archive.${value}`)} (${shelves[value].length})`,
@@ -73,11 +80,13 @@ export function ArchiveDialog({ onClose }: { readonly onClose: () => void }) {
           confirmIcon="trash"
           onCancel={() => askPurge(null)}
           onConfirm={() => {
-            askPurge(null);
-            void chats.purgeChat(purged.id);
+            // The list takes no focus while the question covers it.
+            flushSync(() => askPurge(null));
+            passFocusOn(purged.button);
+            void chats.purgeChat(purged.chat.id);
           }}
         >
-          {t('settings.archive.purgeOneText', { name: chatTitleText(t, purged) })}
+          {t('settings.archive.purgeOneText', { name: chatTitleText(t, purged.chat) })}
         </ConfirmDialog>
       )}
     </>
@@ -86,7 +95,7 @@ export function ArchiveDialog({ onClose }: { readonly onClose: () => void }) {
 
 interface ShelvedChatProps {
   readonly chat: ChatRecord;
-  readonly onPurge: (chat: ChatRecord) => void;
+  readonly onPurge: (purge: Purge) => void;
 }
 
 function ShelvedChat({ chat, onPurge }: ShelvedChatProps) {
@@ -96,7 +105,7 @@ function ShelvedChat({ chat, onPurge }: ShelvedChatProps) {
   const isDeleted = chatArchiveState(chat) === 'deleted';
   const back = t(isDeleted ? 'settings.archive.restore' : 'settings.archive.unarchive');
   return (
-    <div className="archive-row">
+    <div className="archive-row" onClickCapture={dropSecondClick}>
       <FadeText text={title} deferMeasurement>
         <span title={title}>{title}</span>
       </FadeText>
@@ -118,7 +127,7 @@ function ShelvedChat({ chat, onPurge }: ShelvedChatProps) {
           size="xs"
           label={`${t(isDeleted ? 'settings.archive.purge' : 'common.delete')}: ${title}`}
           onClick={event => {
-            if (isDeleted) return onPurge(chat);
+            if (isDeleted) return onPurge({ chat, button: event.currentTarget });
             passFocusOn(event.currentTarget);
             void chats.removeChat(chat.id);
           }}
@@ -126,6 +135,11 @@ function ShelvedChat({ chat, onPurge }: ShelvedChatProps) {
       )}
     </div>
   );
+}
+
+/** By then the next chat has moved under the pointer. */
+function dropSecondClick(event: MouseEvent): void {
+  if (event.detail > 1) event.stopPropagation();
 }
 
 /** The button goes with its row: the keyboard goes on in the next one, else in what stands before. */
