@@ -26,6 +26,7 @@ test('a project, its chat and what was archived are found again the next day', {
   await today.see('Read and write');
   await today.click(inside('.dialog-foot', 'Create project'));
   await today.gone('Source folders');
+  await today.see('Stand-in Large');
   await today.type('Plan the beds\n');
   await today.see('It is done');
   await choose(today, 'Plans', 'Duplicate');
