@@ -87,5 +87,5 @@ export function useProjectMenu({ onLeave }: ProjectMenuOptions = {}) {
       )}
     </>
   );
-  return { open: menu.open, element };
+  return { ...menu, element };
 }

@@ -3,10 +3,10 @@ import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { IconButton } from '../kit/icon-button.tsx';
 import { useProjects } from '../projects/use-projects.ts';
+import { useListedChats } from './listed-chats.tsx';
 import { ShowAllButton } from './show-all-button.tsx';
 import { SidebarGroup } from './sidebar-group.tsx';
 import { SidebarProject } from './sidebar-project.tsx';
-import { useListedChats } from './use-listed-chats.ts';
 
 const PROJECTS_SHOWN = 5;
 

@@ -2,8 +2,8 @@ import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { EmptyState } from '../kit/empty-state.tsx';
 import { ChatList } from './chat-list.tsx';
+import { useListedChats } from './listed-chats.tsx';
 import { SidebarGroup } from './sidebar-group.tsx';
-import { useListedChats } from './use-listed-chats.ts';
 
 export function RecentChatsGroup() {
   const t = useT();

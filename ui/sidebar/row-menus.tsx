@@ -13,6 +13,7 @@ import type { ProjectEntry } from '../../src/application/projects/derive-project
 import type { ChatRecord } from '../../src/domain/chat-records.ts';
 import type { OpenRowMenu } from '../kit/overlays/use-row-menu.tsx';
 import { useProjectMenu } from '../projects/use-project-menu.tsx';
+import { useHeldOrder } from './listed-chats.tsx';
 import { rowsAround } from './row-focus.ts';
 import { useChatMenu } from './use-chat-menu.tsx';
 
@@ -42,6 +43,7 @@ export function RowMenus({ children }: { readonly children: ReactNode }) {
   const onLeave = () => setHeirs(asker.current ? rowsAround(asker.current.row) : []);
   const chatMenu = useChatMenu({ onRename: () => asker.current?.rename?.(), onLeave });
   const projectMenu = useProjectMenu({ onLeave });
+  useHeldOrder(chatMenu.isOpen || projectMenu.isOpen);
 
   // The keyboard goes on from where a row was, not from the top of the window.
   useEffect(() => heirs.find(row => row.isConnected)?.focus(), [heirs]);

@@ -8,6 +8,7 @@ import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { PlaceBadge } from '../frame/place-badge.tsx';
 import { InlineRename } from './inline-rename.tsx';
+import { useHeldOrder } from './listed-chats.tsx';
 import { useRowMenus } from './row-menus.tsx';
 import { SidebarChatRow } from './sidebar-chat-row.tsx';
 
@@ -25,6 +26,7 @@ function Entry({ chat, depth, forks, folded, onToggleForks }: SidebarChatEntryPr
   const menus = useRowMenus();
   const button = useRef<HTMLButtonElement>(null);
   const [renaming, setRenaming] = useState(false);
+  useHeldOrder(renaming);
   const active = useStore(({ ui, activeChatId }) => ui.view === 'task' && activeChatId === chat.id);
   const queued = useStore(({ queues }) => queues[chat.id]?.items.length ?? 0);
   const connections = useStore(state => state.remoteConnections);

@@ -9,9 +9,9 @@ import { FadeText } from '../kit/fade-text.tsx';
 import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
 import { ChatList } from './chat-list.tsx';
+import { useListedChats } from './listed-chats.tsx';
 import { useRowMenus } from './row-menus.tsx';
 import { SidebarRow } from './sidebar-row.tsx';
-import { useListedChats } from './use-listed-chats.ts';
 import './sidebar-project.css';
 
 export function SidebarProject({ project }: { readonly project: ProjectEntry }) {

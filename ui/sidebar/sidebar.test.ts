@@ -40,6 +40,12 @@ async function open(chats: readonly ChatRecord[], settings: SettingsDocument = {
     focused: () => expect.poll(() => page.evaluate(() => document.activeElement?.textContent)),
     calls: (method: string) =>
       expect.poll(() => page.evaluate(name => scripted.argumentsOf(name), method)),
+    /** Something has happened in the chat: it is the newest now. */
+    stir: (stirred: ChatRecord) =>
+      page.evaluate(
+        json => scripted.tell({ type: 'chat.updated', chat: JSON.parse(json) }),
+        JSON.stringify({ ...stirred, updatedAt: 9000 }),
+      ),
     async choose(row: string, action: string) {
       await button(row).last().click({ button: 'right' });
       await item(action).click();
@@ -125,19 +131,58 @@ test('a title is renamed once and only to something new, and keys give the focus
 });
 
 test('a chat that stands in two lists is renamed where it was asked, also while it moves', async () => {
-  const { page, button, calls } = await open([chatIn('a', '/site'), chatIn('b', '/site')]);
+  const { page, button, calls, stir } = await open([chatIn('a', '/site'), chatIn('b', '/site')]);
   await button('site').click();
   await button('a').first().press('F2');
   await page.keyboard.type('Ne');
-  const moved = { ...chatIn('b', '/site'), updatedAt: 9 };
-  await page.evaluate(
-    json => scripted.tell({ type: 'chat.updated', chat: JSON.parse(json) }),
-    JSON.stringify(moved),
-  );
+  await stir(chatIn('b', '/site'));
   await page.keyboard.type('w');
   expect(await page.getByRole('textbox').count()).toBe(1);
   await page.keyboard.press('Enter');
   await calls('agent.rename').toEqual([['a', 'New']]);
+});
+
+test.each([
+  ['the last of the recent chats', 'c10', null],
+  ['the last line of a block of the widened list', 'c24', 'Show all (30)'],
+  ['a chat of the last project that is shown', 'c5', 'p5'],
+])('%s is renamed to the end, though others come above it', async (_, id, unfolded) => {
+  const chats = many(30).map((own, i) => ({ ...own, folder: `/p${i + 1}` }));
+  const { page, button, item, calls, stir } = await open(chats);
+  if (unfolded) await button(unfolded).last().click();
+  await button(id).first().click({ button: 'right' });
+  await stir(chat('c30', { folder: '/p30' }));
+  await item('Rename').click();
+  await page.keyboard.type('Ne');
+  await stir(chat('c29', { folder: '/p29' }));
+  await stir(chat('c1', { folder: '/p1', status: 'awaiting' }));
+  await page.getByRole('img', { name: 'Needs approval' }).waitFor();
+  await page.keyboard.type('w\n');
+  await calls('agent.rename').toEqual([[id, 'New']]);
+  await expect
+    .poll(() => page.locator('[aria-label=Recents] .sidebar-row-main').allInnerTexts())
+    .toSatisfy(titles => titles.slice(0, 3).join() === 'c1,c29,c30');
+});
+
+test('a fork that is slow in coming is not made twice', async () => {
+  const { page, choose, calls } = await open(many(1));
+  await page.evaluate(() => void scripted.hold('agent.fork'));
+  await choose('c1', 'Fork');
+  await choose('c1', 'Fork');
+  await choose('c1', 'Pin');
+  await calls('agent.pin').toHaveLength(1);
+  await calls('agent.fork').toEqual([['c1', null]]);
+});
+
+test('a double click in the archive does not reach the chat that moves up', async () => {
+  const archived = ['a', 'b', 'c'].map(id => chat(id, { archivedAt: 1 }));
+  const { page, button, item, calls } = await open(archived);
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await item('Archive and deleted').click();
+  await button('Delete: a').dblclick();
+  await button('Bring back: b').dblclick();
+  await calls('agent.archive').toEqual([['b', false]]);
+  await calls('agent.remove').toEqual([['a']]);
 });
 
 test('folded forks leave the list, and only what goes on in a chat is marked', async () => {
@@ -175,6 +220,7 @@ test('what was deleted or archived can be brought back, and nothing goes without
   await calls('agent.purge').toEqual([]);
   await button('Delete for good').click();
   await calls('agent.purge').toEqual([['c1']]);
+  await focused().toBe('Deleted (0)');
   await page.getByRole('radio', { name: 'Archive (1)' }).click();
   await button('Bring back: c3').click();
   await page.keyboard.press('Escape');
@@ -206,6 +252,24 @@ test('a project is created from its folder, takes a chat and a new task, and lea
   await rows('Recents').toEqual(['c1']);
 });
 
+test('a project is renamed and its folder made read-only from its menu', async () => {
+  const folder = { path: '/book', mode: 'rw' } as const;
+  const id = `project_${'0'.repeat(32)}`;
+  const book = { ...folder, id, name: 'Book', folders: [folder], createdAt: 0, updatedAt: 0 };
+  const { page, button, choose, focused } = await open([], { projects: [book] });
+  await choose('Book', 'Rename');
+  await page.getByRole('textbox').fill('Novel');
+  await page.keyboard.press('Enter');
+  await focused().toBe('Novel');
+  await choose('Novel', 'Edit project');
+  await page.getByLabel('Access mode: /book').click();
+  await page.getByRole('option', { name: 'Read only' }).click();
+  await button('Save').click();
+  expect(await page.evaluate(() => scripted.app.store.get().settings.projects)).toMatchObject([
+    { id, name: 'Novel', folders: [{ path: '/book', mode: 'ro' }] },
+  ]);
+});
+
 test('a project that is refused stays in its editor as it was typed', async () => {
   const projects = Array.from({ length: 64 }, (_, i) => ({
     path: `/p${i}`,
@@ -218,7 +282,7 @@ test('a project that is refused stays in its editor as it was typed', async () =
   await rows('Projects').toHaveLength(5);
   await button('Show all (64)').click();
   await rows('Projects').toHaveLength(64);
-  await button('New project').click();
+  await button('New project').dblclick();
   await page.keyboard.type('One more\n');
   expect(await page.evaluate(() => scripted.app.store.get().ui.toast?.errorCode)).toBe(
     'project-limit',

@@ -3,6 +3,7 @@ import { AccountMenu } from '../account/account-menu.tsx';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { ProjectEditorDialog } from '../projects/project-editor-dialog.tsx';
+import { ListedChats } from './listed-chats.tsx';
 import { NewTaskButton } from './new-task-button.tsx';
 import { ProjectsGroup } from './projects-group.tsx';
 import { RecentChatsGroup } from './recent-chats-group.tsx';
@@ -28,19 +29,21 @@ export function Sidebar() {
 function ExpandedSidebar() {
   return (
     <SidebarResizer>
-      <RowMenus>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the rows in it */}
-        <div
-          className="sidebar-rows"
-          onKeyDown={event => sidebarArrowKey(event, event.currentTarget)}
-        >
-          <NewTaskButton />
-          <div className="sidebar-scroll">
-            <ProjectsGroup />
-            <RecentChatsGroup />
+      <ListedChats>
+        <RowMenus>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the rows in it */}
+          <div
+            className="sidebar-rows"
+            onKeyDown={event => sidebarArrowKey(event, event.currentTarget)}
+          >
+            <NewTaskButton />
+            <div className="sidebar-scroll">
+              <ProjectsGroup />
+              <RecentChatsGroup />
+            </div>
           </div>
-        </div>
-      </RowMenus>
+        </RowMenus>
+      </ListedChats>
       <AccountMenu />
     </SidebarResizer>
   );

@@ -5,6 +5,7 @@ import { shortcutLabel } from '../../src/application/texts/shortcut-labels.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
 import type { ChatRecord } from '../../src/domain/chat-records.ts';
 import { useApp } from '../app/app-context.tsx';
+import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
 import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
 import { type RowAction, useRowMenu } from '../kit/overlays/use-row-menu.tsx';
@@ -19,6 +20,7 @@ interface ChatMenuOptions {
 export function useChatMenu({ onRename, onLeave }: ChatMenuOptions) {
   const t = useT();
   const { chats, capabilities } = useApp();
+  const copying = useAction({ exclusive: true });
   const [moved, askProject] = useState<ChatRecord | null>(null);
   const [deleted, askDelete] = useState<ChatRecord | null>(null);
 
@@ -42,13 +44,13 @@ export function useChatMenu({ onRename, onLeave }: ChatMenuOptions) {
         id: 'fork',
         label: t('chats.fork'),
         icon: 'gitBranch',
-        run: () => chats.forkChat(id, null),
+        run: () => copying.run(() => chats.forkChat(id, null)),
       },
       {
         id: 'duplicate',
         label: t('common.duplicate'),
         icon: 'copy',
-        run: () => chats.duplicateChat(id),
+        run: () => copying.run(() => chats.duplicateChat(id)),
       },
       { id: 'move', label: t('chats.move'), icon: 'folder', run: () => askProject(chat) },
       {
@@ -109,5 +111,5 @@ export function useChatMenu({ onRename, onLeave }: ChatMenuOptions) {
       )}
     </>
   );
-  return { open: menu.open, askDelete, element };
+  return { ...menu, askDelete, element };
 }

@@ -23,7 +23,7 @@ interface Opened<Subject> {
 export function useRowMenu<Subject>(
   label: string,
   actionsOf: (subject: Subject) => readonly RowAction[],
-): { readonly open: OpenRowMenu<Subject>; readonly element: ReactNode } {
+): { readonly open: OpenRowMenu<Subject>; readonly isOpen: boolean; readonly element: ReactNode } {
   const [opened, setOpened] = useState<Opened<Subject> | null>(null);
 
   const open = useCallback<OpenRowMenu<Subject>>((subject, event, atPointer) => {
@@ -43,7 +43,7 @@ export function useRowMenu<Subject>(
     return () => anchor?.removeAttribute('data-menu-open');
   }, [opened]);
 
-  if (!opened) return { open, element: null };
+  if (!opened) return { open, isOpen: false, element: null };
   const actions = actionsOf(opened.subject);
   const element = (
     <Menu
@@ -57,5 +57,5 @@ export function useRowMenu<Subject>(
       onClose={() => setOpened(null)}
     />
   );
-  return { open, element };
+  return { open, isOpen: true, element };
 }
