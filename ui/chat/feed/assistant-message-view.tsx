@@ -8,6 +8,7 @@ import { CopyButton } from '../../kit/copy-button.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { StepFold } from '../step-fold.tsx';
+import { AnswerEnd } from './answer-end.tsx';
 import { MessageParts } from './message-parts.tsx';
 import { UsageMeta } from './usage-meta.tsx';
 import './assistant-message-view.css';
@@ -31,7 +32,8 @@ export const AssistantMessageView = memo(function AssistantMessageView({
   const body = <MessageParts chatId={chatId} message={message} />;
   return (
     <article id={`msg-${id}`} className="message assistant-message" aria-label={t('chat.agent')}>
-      {summary ? (
+      {/* Of a summary that came to nothing there is only the reason to show. */}
+      {summary && (parts.length > 0 || !settled) ? (
         <StepFold
           stateKey={`summary:${id}`}
           mark={<Icon name="layers" size={14} />}
@@ -42,6 +44,7 @@ export const AssistantMessageView = memo(function AssistantMessageView({
       ) : (
         body
       )}
+      <AnswerEnd chatId={chatId} message={message} />
       {hasFoot && (
         <div className={classNames('message-foot', settled && isLast && 'is-shown')}>
           {settled && <AnswerActions chatId={chatId} message={message} />}

@@ -6,7 +6,6 @@ import { AgentOutput } from '../journal/agent-output.tsx';
 import type { RenderPart } from '../journal/render-part.ts';
 import { RecapActions } from '../parts/recap-actions.tsx';
 import { ScopedStateProvider } from '../scoped-state.tsx';
-import { AnswerEnd } from './answer-end.tsx';
 import { chatStatus } from './chat-status.ts';
 import { isInLiveTurn } from './live-turn.ts';
 import { PartView } from './part-view.tsx';
@@ -17,7 +16,7 @@ interface MessagePartsProps {
   readonly message: AssistantMessage;
 }
 
-/** The body of an answer: its parts, the last recap, and how it ended unless it ended well. */
+/** The body of an answer: its parts, and the last recap. */
 export function MessageParts({ chatId, message }: MessagePartsProps) {
   const mode = useStore(state => stepDetailsMode(state.settings.stepDetails));
   const live = useStore(state =>
@@ -44,7 +43,6 @@ export function MessageParts({ chatId, message }: MessagePartsProps) {
           <RecapActions chatId={chatId} part={recap} latest={latest} actionable />
         </div>
       )}
-      <AnswerEnd chatId={chatId} message={message} />
     </>
   );
 }

@@ -26,10 +26,7 @@ export const UserMessageView = memo(function UserMessageView({
   const { chats } = useApp();
   const live = useStore(state => isBusy(chatStatus(state, chatId)));
   const { id, text, attachments, compaction } = message;
-  if (compaction) {
-    const title = t(compaction === 'auto' ? 'chat.compactedAuto' : 'chat.compacted');
-    return <FeedDivider id={`msg-${id}`} title={title} />;
-  }
+  if (compaction) return <CompactionDivider chatId={chatId} message={message} />;
   if (text === '' && attachments.length === 0) return null;
   return (
     <article id={`msg-${id}`} className="message user-message" aria-label={t('chat.you')}>
@@ -53,6 +50,18 @@ export const UserMessageView = memo(function UserMessageView({
     </article>
   );
 });
+
+/** The mark is set before the summary is written: only the answer to it tells how that went. */
+function CompactionDivider({ chatId, message: { id, compaction } }: UserMessageViewProps) {
+  const t = useT();
+  const failed = useStore(state => {
+    const messages = state.messages[chatId] ?? [];
+    const answer = messages[messages.findLastIndex(message => message.id === id) + 1];
+    return answer?.role === 'assistant' && ['error', 'stopped'].includes(answer.status);
+  });
+  const done = compaction === 'auto' ? 'chat.compactedAuto' : 'chat.compacted';
+  return <FeedDivider id={`msg-${id}`} title={t(failed ? 'chat.notCompacted' : done)} />;
+}
 
 function Attachments({ attachments }: { readonly attachments: readonly MessageAttachment[] }) {
   const files = useFilePreview();

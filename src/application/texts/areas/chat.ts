@@ -179,6 +179,7 @@ export const CHAT_TEXTS = areaTexts({
     ru: 'Разговор сжат автоматически — дальше модель работает по сводке',
     en: 'Conversation compacted automatically — the model goes on from a summary',
   },
+  'chat.notCompacted': { ru: 'Разговор не сжат', en: 'Conversation not compacted' },
   'chat.summary': { ru: 'Сводка разговора', en: 'Conversation summary' },
   'chat.recap.title': { ru: 'Итог хода', en: 'Turn recap' },
   'chat.git.title': { ru: 'Изменённые файлы', en: 'Changed files' },
