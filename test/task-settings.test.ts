@@ -57,7 +57,7 @@ test('a task runs with what was chosen for it, and with what is changed later', 
   await app.press('Escape');
   await app.click(/^Files and folders:/);
   await app.click('Add folder');
-  await app.see('Task folders');
+  await app.see('Without isolation “Read only” is not enforced');
   await app.click(/^Model:/);
   await app.click('High');
   await app.press('Escape');
@@ -106,13 +106,17 @@ test('whatever stops a task at the router is said at the composer, with the way 
   await app.click('Switch');
   await app.click('Send');
   await app.see('Answer 1');
+  // So long an answer has the engine compact the conversation, for which no quota is left.
+  await app.see({ name: 'Free limit reached', within: { css: '.assistant-message' } });
+  await app.see('Conversation not compacted');
+  expect(await app.text()).not.toMatch(/summary/);
 
   await setBalance(-3);
   await app.see('Send');
   await app.click(FIELD);
   await app.type('Go on');
   await seeBlocked('The same model costs 0.20 ₽ / 1M as the paid version.');
-  await app.click('Use paid');
+  await app.click({ name: 'Use paid', within: { css: '.composer' } });
   await seeBlocked('available balance is below zero');
 
   await setBalance(10);

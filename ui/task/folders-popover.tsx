@@ -38,6 +38,7 @@ export function FoldersPopover({ settings, onPickFiles, ...popover }: FoldersPop
 
   const { folders, projectPath = '' } = settings;
   const isFull = folders.length >= TASK_FOLDERS_MAX;
+  const isAdvisory = settings.isolation === 'none' && folders.some(({ mode }) => mode === 'ro');
   const ofProject = projectPaths(settings, project);
   const own = folders.filter(({ path }) => !ofProject.includes(path));
 
@@ -86,6 +87,7 @@ export function FoldersPopover({ settings, onPickFiles, ...popover }: FoldersPop
             {t('common.listLimitReached', { count: TASK_FOLDERS_MAX })}
           </p>
         )}
+        {isAdvisory && <p className="task-popover-hint">{t('folders.advisory')}</p>}
         <FolderGroup
           title={t('folders.projectGroup', { name: project?.name || lastSegment(projectPath) })}
           folders={folders.filter(({ path }) => ofProject.includes(path))}

@@ -169,6 +169,10 @@ export const PROJECTS_TEXTS = areaTexts({
     ru: 'Агент может создавать, изменять и удалять файлы',
     en: 'The agent may create, change and delete files',
   },
+  'folders.advisory': {
+    ru: 'Без изоляции режим «Только чтение» не гарантирован: агенту велено ничего не менять, но он может это сделать.',
+    en: 'Without isolation “Read only” is not enforced: the agent is told to change nothing, but it is able to.',
+  },
   'memory.instructions': { ru: 'Инструкции для каждой задачи', en: 'Instructions for every task' },
   'memory.savedOnClose': {
     ru: 'Правки памяти и инструкций сохранены',
