@@ -1,5 +1,5 @@
 /** The frame of what the chips of a task open. */
-import type { ComponentProps } from 'react';
+import type { ComponentProps, MouseEvent } from 'react';
 import type { TaskSettings } from '../../src/domain/task-settings.ts';
 import { classNames } from '../kit/class-names.ts';
 import { Popover } from '../kit/overlays/popover.tsx';
@@ -34,7 +34,14 @@ export function TaskPopover({
       className={classNames('task-popover', fit && 'is-fitted', className)}
     >
       {titled && <h2 className="task-popover-title">{popover.label}</h2>}
-      {children}
+      <div className="task-popover-content" onClickCapture={ignoreSecondClick}>
+        {children}
+      </div>
     </Popover>
   );
+}
+
+/** A click takes its row away, and the second of a double click would hit the one that moves up. */
+function ignoreSecondClick(event: MouseEvent): void {
+  if (event.detail > 1) event.stopPropagation();
 }

@@ -92,6 +92,16 @@ test("the first folder is the task's place, and the next one when it is removed"
   expect(await page.evaluate('host.app.store.get().settings.recentFolders')).toHaveLength(8);
 });
 
+test('a double click gives the task one folder, not also the one that moves up', async () => {
+  const { button, settings } = await openTask();
+  await button('Folders').click();
+  await button('r1').click();
+  await button('r4').dblclick();
+  expect(await settings()).toMatchObject({
+    folders: [{ path: '/recent/r1' }, { path: '/recent/r4' }],
+  });
+});
+
 test("a project's folders can't be removed, and a full task takes no more", async () => {
   const { page, button } = await openTask();
   const folders = Array.from({ length: 31 }, (_, index) => ({ path: `/${index}`, mode: 'ro' }));
