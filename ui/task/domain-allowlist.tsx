@@ -1,5 +1,5 @@
 /** A list of allowed domains, with a field to add one. */
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { networkDomain } from '../../src/domain/network-domain.ts';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';
@@ -19,9 +19,16 @@ export function DomainAllowlist({ domains, limit, onAdd, onRemove }: DomainAllow
   const t = useT();
   const [text, setText] = useState('');
   const field = useRef<HTMLInputElement>(null);
+  const entry = useRef<HTMLDivElement>(null);
   const domain = networkDomain(text);
   const isFull = domains.length >= limit;
   const canAdd = domain !== null && !isFull && !domains.includes(domain);
+  const isInvalid = domain === null && text.trim() !== '';
+
+  useEffect(() => {
+    // In a low window the complaint appears below the edge of what scrolls.
+    if (isInvalid) entry.current?.scrollIntoView({ block: 'nearest' });
+  }, [isInvalid]);
 
   // The buttons go or are disabled by their own press: the field takes the focus from them.
   const add = () => {
@@ -58,14 +65,14 @@ export function DomainAllowlist({ domains, limit, onAdd, onRemove }: DomainAllow
           ))}
         </ul>
       )}
-      <div className="domain-allowlist-entry">
+      <div ref={entry} className="domain-allowlist-entry">
         <TextField
           ref={field}
           value={text}
           placeholder={t('network.domainPlaceholder')}
           aria-label={t('network.addDomain')}
           spellCheck={false}
-          error={domain === null && text.trim() !== '' ? t('network.invalidDomain') : undefined}
+          error={isInvalid ? t('network.invalidDomain') : undefined}
           onChange={event => setText(event.target.value)}
           onKeyDown={onKeyDown}
         />
