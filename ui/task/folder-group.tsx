@@ -33,7 +33,7 @@ export function FolderGroup({ title, folders, onChange, onRemove }: FolderGroupP
             </span>
           </div>
           <FolderAccessToggle
-            name={lastSegment(path)}
+            name={lastSegment(path) || path}
             mode={mode}
             onChange={other => onChange({ path, mode: other })}
           />

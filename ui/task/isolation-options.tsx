@@ -6,7 +6,7 @@ import { useT } from '../app/use-t.ts';
 import { Badge } from '../kit/status-marks.tsx';
 import { OptionGroup } from './option-group.tsx';
 
-export const ISOLATION_ICONS = { vm: 'box', process: 'shield', none: 'shieldOff' } as const;
+const ISOLATION_ICONS = { vm: 'box', process: 'shield', none: 'shieldOff' } as const;
 
 interface IsolationOptionsProps {
   readonly value: Isolation;

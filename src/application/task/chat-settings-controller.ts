@@ -3,12 +3,13 @@
  * those of a chat are shown at once and sent to the main process, whose word is the last.
  */
 import type { AgentEvent } from '../../domain/agent-events.ts';
-import { PLAN_AGENT } from '../../domain/agents.ts';
+import { isPlanMode, PLAN_AGENT } from '../../domain/agents.ts';
 import type { ChatRecord } from '../../domain/chat-records.ts';
 import { mergeProjectHomes } from '../../domain/projects.ts';
 import type { TaskSettings } from '../../domain/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { applyRecordChanges } from '../app/record-changes.ts';
+import { chatById } from '../chats/stored-chats.ts';
 import { runsLocally } from '../rules/task-places.ts';
 import { confirmHostAccessCompat } from '../settings/confirm-host-access.ts';
 import { equal } from '../settings-merge.ts';
@@ -84,7 +85,7 @@ export class ChatSettingsController {
   }
 
   async togglePlanMode(): Promise<void> {
-    const isPlanning = this.taskSettings().agent === PLAN_AGENT;
+    const isPlanning = isPlanMode(this.taskSettings());
     await this.updateTaskSettings({ agent: isPlanning ? undefined : PLAN_AGENT });
   }
 
@@ -172,7 +173,7 @@ export class ChatSettingsController {
   }
 
   #chat(chatId: string | null): ChatRecord | undefined {
-    return this.#core.store.get().chats.find(({ id }) => id === chatId);
+    return chatById(this.#core.store.get(), chatId);
   }
 
   #changeDraft(change: TaskSettingsChange): void {
