@@ -51,11 +51,11 @@ export function ModelRow({ model, chosen, quota, grouped, onChoose }: ModelRowPr
         onClick={() => problem === null && onChoose(model)}
       >
         {!grouped && <ProviderIcon vendor={vendor} size={16} />}
-        <span className="model-row-name">{shortModelName(model.name)}</span>
-        <span className="model-row-notes">
+        <span className="model-row-title">
+          <span className="model-row-name">{shortModelName(model.name)}</span>
           {model.default && <Badge>{t('model.routerDefault')}</Badge>}
-          {!grouped && <span>{vendorName(t, vendor)}</span>}
         </span>
+        <span className="model-row-notes">{!grouped && <span>{vendorName(t, vendor)}</span>}</span>
         <ModelDefect model={model} />
         <ModelPrice model={model} />
       </button>
