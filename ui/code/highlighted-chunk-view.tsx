@@ -43,6 +43,7 @@ export function HighlightedChunkView({ text, firstLine, language }: HighlightedC
         items={chunks}
         itemKey={chunkStart}
         renderItem={renderChunk}
+        itemText={textOfChunk}
         threshold={0}
         estimate={chunkHeight}
       />
@@ -67,6 +68,10 @@ function codeChunks(whole: string, firstLine: number): readonly CodeChunk[] {
 
 function chunkStart({ start }: CodeChunk): number {
   return start;
+}
+
+function textOfChunk({ lines }: CodeChunk): string {
+  return lines.join('\n');
 }
 
 function chunkHeight({ height }: CodeChunk): number {

@@ -2,6 +2,7 @@ import { useT } from '../../app/use-t.ts';
 import { FileIcon } from '../../files/file-icon.tsx';
 import { Button } from '../../kit/button.tsx';
 import { WindowedList } from '../../kit/windowed-list.tsx';
+import { useShownPath } from '../parts/use-shown-path.ts';
 import { useFold } from './output-frame.tsx';
 import './tool-file-list.css';
 
@@ -20,6 +21,7 @@ export function ToolFileList({ files }: { readonly files: readonly string[] }) {
         items={hidden > 0 ? files.slice(0, FILES_PREVIEW) : files}
         itemKey={rowIndex}
         renderItem={renderPath}
+        itemText={String}
         threshold={FILES_WINDOW_MIN}
         estimate={ROW_PX}
       />
@@ -35,10 +37,13 @@ export function ToolFileList({ files }: { readonly files: readonly string[] }) {
 }
 
 export function ToolFilePath({ path }: { readonly path: string }) {
+  const t = useT();
+  const shown = useShownPath(path);
+  const place = [shown.inWorkFolder && t('workspace.workFolder'), shown.path];
   return (
     <span className="tool-file" title={path}>
       <FileIcon name={path} size={14} />
-      <span className="selectable">{path}</span>
+      <span className="selectable">{place.filter(Boolean).join(' / ')}</span>
     </span>
   );
 }
