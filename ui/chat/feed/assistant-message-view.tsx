@@ -2,6 +2,7 @@ import { memo } from 'react';
 import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
 import { isBusy } from '../../../src/domain/chat-rules.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
+import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';
 import { classNames } from '../../kit/class-names.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
@@ -58,6 +59,8 @@ export const AssistantMessageView = memo(function AssistantMessageView({
 function AnswerActions({ chatId, message }: AnswerProps) {
   const t = useT();
   const { chats } = useApp();
+  // A double click makes one fork.
+  const fork = useAction({ exclusive: true });
   const reply = message.parts
     .flatMap(part => (part.type === 'text' ? [part.markdown] : []))
     .join('\n\n');
@@ -68,7 +71,7 @@ function AnswerActions({ chatId, message }: AnswerProps) {
         icon="gitBranch"
         size="xs"
         label={t('chats.forkFromHere')}
-        onClick={() => void chats.forkChat(chatId, message.id)}
+        onClick={() => void fork.run(() => chats.forkChat(chatId, message.id))}
       />
     </div>
   );
