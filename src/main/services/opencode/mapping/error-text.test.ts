@@ -16,6 +16,11 @@ test.each<[string, object | undefined, string | null]>([
     api('Quota', 403, quota('2027-01-01T00:00:00Z')),
     'free-quota-exhausted 2027-01-01T00:00:00Z',
   ],
+  [
+    'a used-up quota that the message names too',
+    api('Free token quota exhausted', 402, quota('2027-01-05T00:00:00Z')),
+    'free-quota-exhausted 2027-01-05T00:00:00Z',
+  ],
   ['a quota without a date', api('Quota', 403, quota('soon')), 'free-quota-exhausted'],
   [
     'a refused key',

@@ -33,8 +33,10 @@ export function errorText(message: EngineMessage): string | null {
   const status = statusSuffix(data.statusCode);
   const isRouterError = name === 'APIError';
 
-  const quota = isRouterError && texts.map(freeQuotaExhaustedIn).find(found => found !== null);
-  if (quota) return freeQuotaErrorText(quota.resetsAt);
+  const quotas = isRouterError ? texts.flatMap(text => freeQuotaExhaustedIn(text) ?? []) : [];
+  // The message may tell of the quota too, but only the body has the date.
+  const resetsAt = quotas.find(quota => quota.resetsAt !== null)?.resetsAt ?? null;
+  if (quotas.length > 0) return freeQuotaErrorText(resetsAt);
   if (name === 'ProviderAuthError') return `agent-provider-auth${detail}`;
   const code = ownValue(ERROR_CODES, name);
   if (code !== undefined) return code;
