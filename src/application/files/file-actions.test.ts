@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Answers, openScriptedWindow } from '../../../test/support/scripted-window.ts';
 import { remoteWorkspacePath } from '../../domain/remote-workspace-path.ts';
+import type { FileActions } from './file-actions.ts';
 import { fileBadgeKind } from './file-badge-kind.ts';
 
 async function windowWith(answers: Answers) {
@@ -38,6 +39,19 @@ test('files that could not be attached are counted, and a failed dialog attaches
   });
   expect(await fileActions.pickFiles()).toEqual([]);
   expect(notice()).toMatchObject({ text: 'no dialog', kind: 'error' });
+});
+
+test.each<[string, (actions: FileActions) => Promise<unknown>]>([
+  ['sandbox.pickFiles', actions => actions.pickFiles()],
+  ['sandbox.pickFolder', actions => actions.pickFolder()],
+  ['files.saveCopy', actions => actions.saveCopy('/work/plan.md')],
+  ['files.open', actions => actions.openFile('/work/plan.md')],
+  ['files.showInFolder', actions => actions.showInFolder('/work/plan.md')],
+])('a double click asks for %s once, and a later click again', async (method, press) => {
+  const { fileActions, argumentsOf } = await windowWith({ [method]: new Error('refused') });
+  await Promise.all([press(fileActions), press(fileActions)]);
+  await press(fileActions);
+  expect(argumentsOf(method)).toHaveLength(2);
 });
 
 test('a file is told by its name', () => {

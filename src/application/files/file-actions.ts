@@ -10,17 +10,21 @@ type Attachments = readonly AttachmentRef[];
 
 export class FileActions {
   readonly #deps: ControllerDeps;
+  readonly #underWay = new Set<string>();
 
   constructor(deps: ControllerDeps) {
     this.#deps = deps;
   }
 
   /** Empty when the user picks nothing. */
-  async pickFiles(imagesOnly = false): Promise<Attachments> {
+  pickFiles(imagesOnly = false): Promise<Attachments> {
     const { ports, toasts } = this.#deps;
     const { pickFilesBatch } = ports.files;
-    if (!pickFilesBatch) return toasts.guarded(ports.files.pickFiles(imagesOnly), []);
-    return this.#attached(pickFilesBatch(imagesOnly));
+    return this.#once<Attachments>('pick files', [], () =>
+      pickFilesBatch
+        ? this.#attached(pickFilesBatch(imagesOnly))
+        : toasts.guarded(ports.files.pickFiles(imagesOnly), []),
+    );
   }
 
   /** Files that were dropped or pasted. */
@@ -32,12 +36,36 @@ export class FileActions {
   /** The folder is granted by being picked; null when none was picked, or it was refused. */
   pickFolder(): Promise<string | null> {
     const { ports, toasts } = this.#deps;
-    return toasts.guarded(ports.sandbox.pickFolder(), null);
+    return this.#once('pick folder', null, () => toasts.guarded(ports.sandbox.pickFolder(), null));
   }
 
   /** Hands the file to the system's program for it, and says why when that doesn't happen. */
-  async openFile(path: string): Promise<boolean> {
+  openFile(path: string): Promise<boolean> {
     if (isRemoteWorkspacePath(path)) return this.saveCopy(path);
+    return this.#once(`open ${path}`, false, () => this.#open(path));
+  }
+
+  showInFolder(path: string): Promise<boolean> {
+    return this.#once(`show ${path}`, false, () => this.#show(path));
+  }
+
+  /** False also when the user chooses no place. */
+  saveCopy(path: string): Promise<boolean> {
+    return this.#once(`save ${path}`, false, () => this.#save(path));
+  }
+
+  /** Dialogs and programs take a while to come up: the second press of a double click does nothing. */
+  async #once<Result>(what: string, nothing: Result, act: () => Promise<Result>): Promise<Result> {
+    if (this.#underWay.has(what)) return nothing;
+    this.#underWay.add(what);
+    try {
+      return await act();
+    } finally {
+      this.#underWay.delete(what);
+    }
+  }
+
+  async #open(path: string): Promise<boolean> {
     const { ports, toasts } = this.#deps;
     const name = lastSegment(path);
     try {
@@ -50,7 +78,7 @@ export class FileActions {
     return false;
   }
 
-  async showInFolder(path: string): Promise<boolean> {
+  async #show(path: string): Promise<boolean> {
     const { ports, toasts } = this.#deps;
     try {
       await ports.files.showInFolder(path);
@@ -61,8 +89,7 @@ export class FileActions {
     }
   }
 
-  /** False also when the user chooses no place. */
-  async saveCopy(path: string): Promise<boolean> {
+  async #save(path: string): Promise<boolean> {
     const { ports, toasts } = this.#deps;
     const saved = await toasts.guarded(ports.files.saveCopy(path), null);
     if (saved !== null) toasts.toastKey('files.copySaved', 'info', { path: saved });

@@ -1,7 +1,6 @@
 import { isExecutableFile } from '../../../src/domain/executable-files.ts';
 import { isRemoteWorkspacePath } from '../../../src/domain/remote-workspace-path.ts';
 import { useApp } from '../../app/app-context.tsx';
-import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
@@ -24,9 +23,7 @@ interface ResultFileActionsProps {
 /** What can be done with a file of the agent's. Only the main thing is always in sight. */
 export function ResultFileActions({ path, layout }: ResultFileActionsProps) {
   const [main, ...others] = useFileActions(path);
-  // A program may take seconds to come up, and a second press would open it twice.
-  const { run } = useAction({ exclusive: true });
-  const mainProps = { title: main.label, onClick: () => run(main.run) };
+  const mainProps = { title: main.label, onClick: main.run };
   const buttons = [
     layout === 'card' ? (
       <Button key="main" size="sm" {...mainProps}>

@@ -49,7 +49,9 @@ export function ResultFileCard({ part, compact = false, actionsOnly }: ResultFil
         )}
       </span>
       <div className="result-file-words">
-        <span className="result-file-name">{name}</span>
+        <span className="result-file-name" title={compact ? undefined : name}>
+          {name}
+        </span>
         {caption && <span className="result-file-caption">{caption}</span>}
         <FileFacts part={part} shown={compact ? null : shown} />
       </div>
