@@ -30,6 +30,7 @@ const sources = [
 /** Scripts that the shell puts into windows before the page, each one file without imports. */
 const windowScripts = {
   bridge: 'src/bridge/main.ts',
+  'framed-page': 'src/shell/page/framed-page.ts',
   'page-host': 'src/shell/page/page-host.ts',
   'page-world': 'src/shell/page/page-world.ts',
 };

@@ -91,6 +91,28 @@ test('a widget adds to the draft when it is pressed, and never while the user wr
   await expect.poll(draft, SOON).toBe(`Mine\n${'x'.repeat(2000)}`);
 });
 
+test("in a widget the browser's keys and menu are off, and a link leaves it where it is", async () => {
+  // F5 would load the whole window anew.
+  const app = await showing({
+    Linked: `<a href="https://example.com" style="display: block; height: 60px"></a><script>
+      for (const type of ['click', 'contextmenu', 'keydown']) {
+        addEventListener(type, event => setTimeout(() => {
+          if (event.defaultPrevented) parent.postMessage({ stopped: type }, '*');
+        }));
+      }
+      setInterval(() => dispatchEvent(new MouseEvent('contextmenu', { cancelable: true })), 50);
+    </script>`,
+  });
+  const stopped = () => app.evaluate('[...new Set(heard.flatMap(({ stopped }) => stopped ?? []))]');
+  await expect.poll(stopped, SOON).toEqual(['contextmenu']);
+  await app.see({ css: 'iframe[style="height: 60px;"]' });
+  await app.click({ css: 'iframe' });
+  await expect.poll(stopped, SOON).toContain('click');
+  await expect.poll(() => app.evaluate('document.activeElement.title'), SOON).toBe('Linked');
+  await app.press('F5');
+  await expect.poll(stopped, SOON).toContain('keydown');
+});
+
 /** A chat in which the agent has shown the widgets, by their titles. `heard` has what they post. */
 async function showing(widgets: Readonly<Record<string, string>>): Promise<App> {
   const calls = Object.entries(widgets).map(([title, html]) => ({

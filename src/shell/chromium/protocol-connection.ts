@@ -141,6 +141,11 @@ export class ProtocolSession {
     }
   }
 
+  /** The session of something that this one has attached to. */
+  attached(id: string): ProtocolSession {
+    return this.#connection.session(id);
+  }
+
   /** Any command, also those that the shell itself has no use for. */
   sendRaw(method: string, params?: object): Promise<unknown> {
     return this.#connection.send(this.#id, method, params);

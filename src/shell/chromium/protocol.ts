@@ -18,7 +18,7 @@ export interface ProtocolCommands {
   'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' }, unknown];
   'Log.enable': [undefined, unknown];
   'Page.addScriptToEvaluateOnNewDocument': [
-    { source: string; worldName?: string },
+    { source: string; worldName?: string; runImmediately?: boolean },
     { identifier: string },
   ];
   'Page.removeScriptToEvaluateOnNewDocument': [{ identifier: string }, unknown];

@@ -11,13 +11,16 @@ export const BRIDGE_WORLD = 'bridge';
 export interface WindowScripts {
   readonly pageWorld: string;
   readonly pageHost: string;
+  readonly framedPage: string;
 }
 
 export async function readWindowScripts(folder: string): Promise<WindowScripts> {
-  const [pageWorld, pageHost] = await Promise.all(
-    ['page-world.js', 'page-host.js'].map(name => readFile(join(folder, name), 'utf8')),
+  const [pageWorld = '', pageHost = '', framedPage = ''] = await Promise.all(
+    ['page-world.js', 'page-host.js', 'framed-page.js'].map(name =>
+      readFile(join(folder, name), 'utf8'),
+    ),
   );
-  return { pageWorld: pageWorld ?? '', pageHost: pageHost ?? '' };
+  return { pageWorld, pageHost, framedPage };
 }
 
 export interface Installation {
@@ -57,4 +60,23 @@ export async function installScripts(
       await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier });
     }
   };
+}
+
+/** Scripts of a page don't reach the frames of other sites in it: those run in other processes. */
+export function installInFrames(session: ProtocolSession, { framedPage }: WindowScripts): void {
+  session.on('Target.attachedToTarget', ({ sessionId }) => {
+    const frame = session.attached(sessionId);
+    frame.tell('Page.enable');
+    frame.tell('Page.addScriptToEvaluateOnNewDocument', {
+      source: framedPage,
+      worldName: 'framed',
+      runImmediately: true,
+    });
+  });
+  session.tell('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: false,
+    flatten: true,
+    filter: [{ type: 'iframe' }],
+  });
 }

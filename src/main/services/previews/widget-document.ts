@@ -2,12 +2,18 @@
 import { WIDGET_PROMPT, WIDGET_PROMPT_MAX, WIDGET_SIZE } from '../../../shared/widget-messages.ts';
 import { WIDGET_BASE_STYLE } from './widget-theme.ts';
 
-/** A convenience and no guard: the widget can post what it likes, and the chat checks it again. */
+/**
+ * A convenience and no guard: the widget can post what it likes, and the chat checks it again.
+ * Links stay still, since the browser would put its error page in the widget's place.
+ */
 const WIDGET_BRIDGE = `<script>(() => {
   window.sendPrompt = text => {
     if (!navigator.userActivation?.isActive) return;
     parent.postMessage({ type: '${WIDGET_PROMPT}', text: String(text).slice(0, ${WIDGET_PROMPT_MAX}) }, '*');
   };
+  addEventListener('click', event => {
+    if (event.target.closest?.('a[href]:not([href^="#"])')) event.preventDefault();
+  }, true);
   let reported = -1;
   const measure = () => {
     const height = Math.ceil(document.documentElement.getBoundingClientRect().height);
