@@ -11,8 +11,6 @@ const FILE_NAME = /[\p{L}\d_-]+\.(?:txt|md|csv|html|json|py|js|ts|css|xml|yaml|y
 const ASKS_FOR_FILE =
   /\b(?:write|create|make|save|draft|prepare)\b|напиш|созда|сдела|сохран|состав|подготов|запиш/i;
 const TITLE_REQUEST = /\btitle\b|\bname conversations\b|заголов|назван/i;
-/** The application asks for a title in many words, with the task among them. */
-const TITLED_TASK = /<request>\n(.*?)\n<\/request>/s;
 /** Tools tell their failures in words only. */
 const FAILURE = /^(?!<path>).*\b(?:error|failed|rejected|denied)\b/i;
 /** Engines name the argument differently. */
@@ -120,7 +118,7 @@ function isTitleRequest(messages: readonly ModelMessage[]): boolean {
 }
 
 function titleOf(task: string): string {
-  const [beforeQuote = ''] = (TITLED_TASK.exec(task)?.[1] ?? task).split(/(?<=.)[«"“]/s);
+  const [beforeQuote = ''] = task.split(/(?<=.)[«"“]/s);
   return beforeQuote.trim().split(/\s+/).slice(0, TITLE_WORDS).join(' ');
 }
 
