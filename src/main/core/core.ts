@@ -11,7 +11,7 @@ export interface Core {
   adoptDeviceCredential(credential: IssuedCredential): Promise<'adopted' | 'kept'>;
   /** Answers a page's request for a file of this computer; what it may not have is forbidden. */
   fileProtocolHandler(request: Request): Promise<Response>;
-  /** Answers a page's request for a widget or a file of a previewed folder. */
+  /** Answers a page's request for a widget, a recording or a file of a previewed folder. */
   previewProtocolHandler(request: Request): Promise<Response>;
   preferences(): Preferences;
   /** Told after every save of the settings. */

@@ -194,7 +194,7 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
           return adoptDeviceCredential(account, settings, credential);
         }),
       fileProtocolHandler: makeFileProtocolHandler(access, file => previews.open(file)),
-      previewProtocolHandler: request => previews.handle(request),
+      previewProtocolHandler: request => previews.handle(request, { recordings: true }),
       preferences: settings.preferences,
       onPreferences: settings.onPreferences,
       onFocus: accountEvents.onFocus,

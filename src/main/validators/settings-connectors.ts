@@ -1,4 +1,5 @@
 /** The check of the connectors in the settings document. */
+
 import { catalogConnector } from '../../domain/connector-catalog.ts';
 import {
   APP_LIST_LIMITS,
@@ -8,12 +9,12 @@ import {
   LOCAL_CONNECTOR_NAME_MAX,
 } from '../../domain/settings-document.ts';
 import { entriesOf, fail, filledText, folderId, isRecord, str } from '../ipc-validate.ts';
+import { LOOPBACK_HOSTS } from '../services/loopback.ts';
 import { orStored } from './stored-values.ts';
 
 type Input = Readonly<Record<string, unknown>>;
 
 const KNOWN_STATUSES: readonly ConnectorStatus[] = ['connected', 'auth-required', 'error'];
-const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]'];
 
 export function connectors(
   value: unknown,

@@ -52,10 +52,9 @@ export class OwnSchemes {
     const url = this.#askedBy(request);
     if (url === undefined) return false;
     const handler = this.#handlers.get(url.slice(0, url.indexOf(':')));
-    const { method = 'GET', headers } = request;
-    const answer = await handler?.(
-      new Request(url, { method, headers: headers.range ? { Range: headers.range } : {} }),
-    );
+    const { range, origin } = request.headers;
+    const headers = { ...(range && { range }), ...(origin && { origin }) };
+    const answer = await handler?.(new Request(url, { method: request.method ?? 'GET', headers }));
     response.writeHead(answer?.status ?? 404, Object.fromEntries(answer?.headers ?? []));
     const body = answer?.body as ReadableStream | null | undefined;
     await pipeline(body ? Readable.fromWeb(body) : Readable.from([]), response);

@@ -61,7 +61,26 @@ export const WIDGET_HEADERS = {
   'Content-Type': 'text/html; charset=utf-8',
 };
 
+export const RECORDING_HEADERS = {
+  ...ALWAYS,
+  'Accept-Ranges': 'bytes',
+  'Cross-Origin-Resource-Policy': 'cross-origin',
+  Vary: 'Origin',
+};
+
 /** Nothing for a file that previews don't serve. */
 export function previewType(file: string): string | undefined {
   return ownValue(TYPES, fileExtension(file));
+}
+
+/** A PDF is served only where the application itself has put it. */
+export function trustedType(file: string): string | undefined {
+  return fileExtension(file) === 'pdf' ? 'application/pdf' : previewType(file);
+}
+
+export function wholeAnswer(
+  bytes: Uint8Array<ArrayBuffer>,
+  headers: Readonly<Record<string, string>>,
+): Response {
+  return new Response(bytes, { headers: { ...headers, 'Content-Length': String(bytes.length) } });
 }

@@ -11,8 +11,13 @@ export class TokenTable<Entry> {
     return this.#entries.get(token);
   }
 
-  tokenOf(entry: Entry): string | undefined {
-    return this.#entries.entries().find(([, held]) => held === entry)?.[0];
+  /** The token of the entry that fits. */
+  find(fits: (entry: Entry) => boolean): string | undefined {
+    return this.#entries.entries().find(([, entry]) => fits(entry))?.[0];
+  }
+
+  delete(token: string): void {
+    this.#entries.delete(token);
   }
 
   /** The entry is the youngest then, whether it was there or not. */
