@@ -7,6 +7,7 @@ import type { App } from './support/app.ts';
 import { workingApp } from './support/working-app.ts';
 
 const SOON = { timeout: 30_000 };
+const TELLS_OF_POINTER = `<script>onmousemove = () => parent.postMessage('pointed', '*')</script>`;
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -86,8 +87,7 @@ test('a widget adds to the draft when it is pressed, and never while the user wr
     'Mine  ',
     expect.not.stringMatching('Pushy'),
   ]);
-  await app.see({ css: 'iframe[title="Asking"][style="height: 60px;"]' });
-  await app.click({ css: 'iframe[title="Asking"]' });
+  await clickInto(app, 'iframe[title="Asking"][style="height: 60px;"]');
   await expect.poll(draft, SOON).toBe(`Mine\n${'x'.repeat(2000)}`);
 });
 
@@ -105,8 +105,7 @@ test("in a widget the browser's keys and menu are off, and a link leaves it wher
   });
   const stopped = () => app.evaluate('[...new Set(heard.flatMap(({ stopped }) => stopped ?? []))]');
   await expect.poll(stopped, SOON).toEqual(['contextmenu']);
-  await app.see({ css: 'iframe[style="height: 60px;"]' });
-  await app.click({ css: 'iframe' });
+  await clickInto(app, 'iframe[style="height: 60px;"]');
   await expect.poll(stopped, SOON).toContain('click');
   await expect.poll(() => app.evaluate('document.activeElement.title'), SOON).toBe('Linked');
   await app.press('F5');
@@ -117,7 +116,7 @@ test("in a widget the browser's keys and menu are off, and a link leaves it wher
 async function showing(widgets: Readonly<Record<string, string>>): Promise<App> {
   const calls = Object.entries(widgets).map(([title, html]) => ({
     call: 'host_ui_widget',
-    with: { title, html },
+    with: { title, html: html + TELLS_OF_POINTER },
   }));
   const app = await (await workingApp(taskScript([calls, [{ say: 'Shown' }]]))).start();
   await app.evaluate(
@@ -128,6 +127,16 @@ async function showing(widgets: Readonly<Record<string, string>>): Promise<App> 
   await app.click('Send');
   await app.see('Shown');
   return app;
+}
+
+/** The browser learns a little later than the page where a frame lies: until then a click misses. */
+async function clickInto(app: App, css: string): Promise<void> {
+  await app.evaluate('void (heard = heard.filter(message => message !== "pointed"))');
+  await vi.waitUntil(async () => {
+    await app.hover({ css });
+    return app.evaluate('heard.includes("pointed")');
+  }, SOON);
+  await app.click({ css });
 }
 
 /** Notes every connection and every datagram that comes to its address. */
