@@ -40,7 +40,7 @@ test('the start command opens a window without a display, and Ctrl+C ends all of
   const { DISPLAY, ...env } = process.env;
   const mark = `TARN_VERDAL_TEST_START=${data.path}`;
   onTestFinished(() => killAll(processesWith(mark)));
-  const command = spawn('node', ['scripts/start.ts', `--user-data-dir=${data.path}`], {
+  const command = spawn('node', ['scripts/launch.js', `--user-data-dir=${data.path}`], {
     env: { ...env, TARN_VERDAL_TEST_START: data.path },
     stdio: ['ignore', 'pipe', 'inherit'],
     // A terminal sends the signal to all processes of its group at once.
