@@ -6,7 +6,7 @@ import { type App, startApp } from './support/app.ts';
 let app: App;
 
 beforeAll(async () => {
-  app = await startApp({ env: { LC_ALL: 'ru_RU.UTF-8' } });
+  app = await startApp({ env: { LC_ALL: 'ru_RU.UTF-8', LANGUAGE: '' } });
 });
 
 afterAll(() => app[Symbol.asyncDispose]());
