@@ -34,6 +34,7 @@ function openWindow({
       requests.push(request);
       return answer(request);
     },
+    relay: (channel, payload) => host.invoke(channel, payload),
     on: (channel, listener) => emitterOf(channel).subscribe(listener),
     pathOf,
     expose: () => {},

@@ -49,8 +49,9 @@ function ports(host: HostChannels, settings: ReturnType<typeof settingsChanges>)
 
   async function call(method: string, args: readonly unknown[]): Promise<unknown> {
     if (method === 'auth.signIn') return signIn(args);
-    const request = () => requestPort({ method, args, errorFormat: 'coded' });
-    return method === 'settings.load' ? settings.load(request) : request();
+    const payload: PortCallPayload = { method, args, errorFormat: 'coded' };
+    if (method === 'settings.load') return settings.load(() => requestPort(payload));
+    return host.relay(IPC.portCall, payload);
   }
 
   /** A switch of the profile may follow, which waits until the page has its answer. */

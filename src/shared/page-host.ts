@@ -10,6 +10,11 @@ export interface PageHost {
   send(channel: string, payload?: unknown): void;
   /** Rejects with an `Error` that holds only the message of the failure. */
   invoke(channel: string, payload?: unknown): Promise<unknown>;
+  /**
+   * As `invoke`, for an answer that only the page reads, which is faster: the bridge cannot look
+   * into it, and can only return it, by itself, from a function that it has exposed.
+   */
+  relay(channel: string, payload?: unknown): Promise<unknown>;
   /** Listens to what the main process sends; gives the function that ends it. */
   on(channel: string, listener: (payload: unknown) => void): () => void;
   /** Where a file that the user dropped or picked lies on disk; "" when only the page has it. */

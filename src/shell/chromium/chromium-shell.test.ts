@@ -65,16 +65,16 @@ test('the page hears us until it stops listening', async () => {
   expect(await inPage('api.ask("echo").then(() => news.at(-1))')).toBe('first');
 });
 
-test('values keep their kind on the way to us and back', async () => {
+test.each(['ask', 'relay'])('values keep their kind on the way to us and back: %s', async way => {
   let received: unknown;
-  running.shell.channels.handle('values', (_, payload) => {
+  running.shell.channels.handle(way, (_, payload) => {
     received = payload;
     return payload;
   });
   const values = `[undefined, null, NaN, -Infinity, -0, new Date(5), new Uint8Array([1, 2]),
     { absent: undefined, $: 'NaN' }]`;
   const [sent, back] = (await inPage(
-    `api.ask('values', ${values}).then(back => [kindOf(${values}), kindOf(back)])`,
+    `api.${way}('${way}', ${values}).then(back => [kindOf(${values}), kindOf(back)])`,
   )) as string[];
   expect(back).toBe(sent);
   expect(received).toStrictEqual([
@@ -106,7 +106,7 @@ test('large byte arrays arrive whole, and in their order among other messages', 
 test('a text of megabytes arrives whole, with the bytes beside it', async () => {
   const unharmed = await inPage(`(async () => {
     const text = 'Ёж 🦔 \\ud800\\n'.repeat(200_000);
-    const back = await api.ask('echo', { text, bytes: new Uint8Array([1, 2]) });
+    const back = await api.relay('echo', { text, bytes: new Uint8Array([1, 2]) });
     return [back.text === text, ...back.bytes];
   })()`);
   expect(unharmed).toEqual([true, 1, 2]);

@@ -4,7 +4,7 @@ import { SerialQueue } from '../../shared/serial-queue.ts';
 import type { ParcelService } from '../page/envelope.ts';
 import { seal, unseal } from '../page/envelope.ts';
 import { type BridgeMessage, SHELL_FUNCTIONS, type ShellMessage } from '../page/messages.ts';
-import { type Packed, pack } from '../page/packing.ts';
+import { type Packed, pack, unpack } from '../page/packing.ts';
 import type { PageFrame, PageFrames } from './page-frames.ts';
 import type { PageServer } from './page-server.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
@@ -81,7 +81,7 @@ export class PageBridge {
   #receive(envelope: string, frame: PageFrame, context: number): void {
     this.#order
       .run('in', async () => {
-        const message = (await unseal(envelope, this.#server.parcels)) as BridgeMessage;
+        const message = unpack(await unseal(envelope, this.#server.parcels)) as BridgeMessage;
         this.#answer({ message, frame, context }).catch(error => {
           console.error('a message of a page has failed', error);
         });
@@ -94,15 +94,12 @@ export class PageBridge {
     const id = 'id' in message ? message.id : undefined;
     try {
       const value = await this.#onCall(call);
-      if (id !== undefined) this.#say(context, { kind: 'answer', id, value });
+      if (id !== undefined) this.#deliver(pack(value), context, id);
     } catch (error) {
       if (id === undefined) throw error;
-      this.#say(context, { kind: 'failure', id, message: messageOf(error) });
+      const failure: ShellMessage = { kind: 'failure', id, message: messageOf(error) };
+      this.#deliver(pack(failure), context);
     }
-  }
-
-  #say(context: number, message: ShellMessage): void {
-    this.#deliver(pack(message), context);
   }
 
   /** Only the pages that we serve can take parcels. */
@@ -111,12 +108,12 @@ export class PageBridge {
     return address === undefined ? undefined : this.#server.parcels;
   }
 
-  #deliver(packed: Packed, context: number): void {
+  #deliver(packed: Packed, context: number, answerTo?: number): void {
     void this.#order.run('out', async () => {
       this.#session.tell('Runtime.callFunctionOn', {
-        functionDeclaration: 'function(envelope) { shellDeliver(envelope) }',
+        functionDeclaration: 'function(envelope, answerTo) { shellDeliver(envelope, answerTo) }',
         executionContextId: context,
-        arguments: [{ value: await seal(packed, this.#parcels) }],
+        arguments: [{ value: await seal(packed, this.#parcels) }, { value: answerTo }],
       });
     });
   }

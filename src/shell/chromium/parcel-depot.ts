@@ -32,6 +32,8 @@ export class ParcelDepot implements ParcelService {
     }
     const parts = this.#remove(parcel);
     response.statusCode = parts ? 200 : 404;
+    // The browser would write it into its cache on the disk, and keep the page waiting for that.
+    response.setHeader('Cache-Control', 'no-store');
     await pipeline(Readable.from(parts ?? []), response);
   }
 

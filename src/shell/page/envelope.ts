@@ -3,7 +3,7 @@
  * parcel over HTTP, which is many times faster, and only its name stands here. So does a text
  * of megabytes, such as a long chat.
  */
-import { type Packed, unpack } from './packing.ts';
+import type { Packed } from './packing.ts';
 
 /** Hands byte arrays over beside the messages. Each parcel can be taken once. */
 export interface ParcelService {
@@ -45,18 +45,18 @@ export async function seal({ text, bytes }: Packed, parcels?: ParcelService): Pr
   return `${JSON.stringify(head)}\n${text}`;
 }
 
-export async function unseal(envelope: string, parcels?: ParcelService): Promise<unknown> {
+export async function unseal(envelope: string, parcels?: ParcelService): Promise<Packed> {
   const end = envelope.indexOf('\n');
   const text = envelope.slice(end + 1);
-  if (end === 0) return unpack({ text, bytes: [] });
+  if (end === 0) return { text, bytes: [] };
   const head: InlineBytes | Parcel = JSON.parse(envelope.slice(0, end));
-  if ('inline' in head) return unpack({ text, bytes: head.inline.map(fromBase64) });
+  if ('inline' in head) return { text, bytes: head.inline.map(fromBase64) };
   if (!parcels) throw new Error('a parcel came where none can be taken');
   const parts = split(await parcels.take(head.parcel), head.sizes);
-  if (!head.withText) return unpack({ text, bytes: parts });
+  if (!head.withText) return { text, bytes: parts };
   // A view would take the text along wherever it is copied to.
   const bytes = parts.slice(0, -1).map(part => part.slice());
-  return unpack({ text: new TextDecoder().decode(parts.at(-1)), bytes });
+  return { text: new TextDecoder().decode(parts.at(-1)), bytes };
 }
 
 function split(whole: Uint8Array, sizes: readonly number[]): readonly Uint8Array[] {

@@ -35,10 +35,10 @@ export interface FramePlace {
   readonly maximized: boolean;
 }
 
+/** An answer is none of them: it travels as the bare value, with the number of its question beside it. */
 export type ShellMessage =
   | { readonly kind: 'maximized'; readonly maximized: boolean }
   | { readonly kind: 'send'; readonly channel: string; readonly payload: unknown }
-  | { readonly kind: 'answer'; readonly id: number; readonly value: unknown }
   | { readonly kind: 'failure'; readonly id: number; readonly message: string };
 
 /** The functions that the browser gives to the bridge's world. */

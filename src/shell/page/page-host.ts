@@ -3,11 +3,12 @@ import type { PageHost } from '../../shared/page-host.ts';
 import { silenceBrowser } from './browser-functions.ts';
 import type { HostSettings, PageWish } from './messages.ts';
 import { catchNewWindows } from './new-windows.ts';
+import { unpack } from './packing.ts';
 import { parcelsAt } from './parcels.ts';
 import { ShellLine } from './shell-line.ts';
 import { keepPage } from './staying.ts';
 import { replaceFrame } from './window-frame.ts';
-import { WorldLink } from './world-link.ts';
+import { Unopened, WorldLink } from './world-link.ts';
 
 declare const shellSettings: HostSettings;
 declare global {
@@ -44,7 +45,8 @@ globalThis.pageHost = {
   send: (channel, payload) => {
     line.post({ kind: 'send', channel, payload }).catch(reportError);
   },
-  invoke: (channel, payload) => line.ask(channel, payload),
+  invoke: (channel, payload) => line.ask(channel, payload).then(unpack),
+  relay: async (channel, payload) => new Unopened(await line.ask(channel, payload)),
   on: (channel, listener) => line.on(channel, listener),
   pathOf: file => line.pathOf(file),
   expose: (name, api) => {

@@ -4,13 +4,13 @@ import { SerialQueue } from '../../shared/serial-queue.ts';
 import type { Rectangle } from '../shell.ts';
 import { type ParcelService, seal, unseal } from './envelope.ts';
 import type { BridgeMessage, FramePlace, Point, ShellMessage } from './messages.ts';
-import { pack } from './packing.ts';
+import { type Packed, pack, unpack } from './packing.ts';
 
 declare global {
   /** Given by the browser to this world alone. */
   var shellPost: (envelope: string) => void;
   /** Called by the shell. */
-  var shellDeliver: (envelope: string) => void;
+  var shellDeliver: (envelope: string, answerTo?: number) => void;
   var shellFile: (id: number) => File | undefined;
 }
 
@@ -20,15 +20,19 @@ export class ShellLine {
   readonly #parcels: ParcelService | undefined;
   readonly #order = new SerialQueue<'out' | 'in'>();
   readonly #listeners = new Map<string, Emitter<unknown>>();
-  readonly #asked = new Map<number, PromiseWithResolvers<unknown>>();
+  readonly #asked = new Map<number, PromiseWithResolvers<Packed>>();
   readonly #files = new Map<number, File>();
   #lastId = 0;
 
   constructor(parcels: ParcelService | undefined) {
     this.#parcels = parcels;
-    globalThis.shellDeliver = envelope => {
+    globalThis.shellDeliver = (envelope, answerTo) => {
       this.#order
-        .run('in', async () => this.#receive((await unseal(envelope, parcels)) as ShellMessage))
+        .run('in', async () => {
+          const packed = await unseal(envelope, parcels);
+          if (answerTo === undefined) this.#receive(unpack(packed) as ShellMessage);
+          else this.#asked.get(answerTo)?.resolve(packed);
+        })
         .catch(reportError);
     };
     globalThis.shellFile = id => this.#files.get(id);
@@ -40,7 +44,8 @@ export class ShellLine {
     return this.#order.run('out', async () => shellPost(await seal(packed, this.#parcels)));
   }
 
-  async ask(channel: string, payload: unknown): Promise<unknown> {
+  /** The answer is left for its reader to unpack. */
+  async ask(channel: string, payload: unknown): Promise<Packed> {
     return this.#untilAnswered(id => this.post({ kind: 'ask', id, channel, payload }));
   }
 
@@ -51,30 +56,28 @@ export class ShellLine {
   }
 
   async pathOf(file: File): Promise<string> {
-    return String(
-      await this.#untilAnswered(id => {
-        this.#files.set(id, file);
-        return this.post({ kind: 'locate', id });
-      }),
-    );
+    const path = await this.#untilAnswered(id => {
+      this.#files.set(id, file);
+      return this.post({ kind: 'locate', id });
+    });
+    return String(unpack(path));
   }
 
   /** Where the window stands, after it went to the bounds if there are any. */
   async place(bounds?: Rectangle): Promise<FramePlace> {
-    return (await this.#untilAnswered(id =>
-      this.post({ kind: 'place', id, bounds }),
-    )) as FramePlace;
+    const place = await this.#untilAnswered(id => this.post({ kind: 'place', id, bounds }));
+    return unpack(place) as FramePlace;
   }
 
   /** Where the pointer is on the screen; undefined where only the page can tell. */
   async pointer(): Promise<Point | undefined> {
-    return (await this.#untilAnswered(id => this.post({ kind: 'pointer', id }))) as Point;
+    return unpack(await this.#untilAnswered(id => this.post({ kind: 'pointer', id }))) as Point;
   }
 
-  async #untilAnswered(ask: (id: number) => Promise<void>): Promise<unknown> {
+  async #untilAnswered(ask: (id: number) => Promise<void>): Promise<Packed> {
     this.#lastId += 1;
     const id = this.#lastId;
-    const answer = Promise.withResolvers<unknown>();
+    const answer = Promise.withResolvers<Packed>();
     this.#asked.set(id, answer);
     try {
       await ask(id);
@@ -92,9 +95,6 @@ export class ShellLine {
         break;
       case 'maximized':
         this.maximized.emit(message.maximized);
-        break;
-      case 'answer':
-        this.#asked.get(message.id)?.resolve(message.value);
         break;
       case 'failure':
         this.#asked.get(message.id)?.reject(new Error(message.message));

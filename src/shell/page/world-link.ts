@@ -3,13 +3,18 @@
  * document is all that they share: the detail of an event crosses at once and as a copy, which
  * functions cannot do, so these cross as numbers.
  */
+import { type Packed, unpack } from './packing.ts';
+
 type Message =
   | { readonly call: number; readonly input: Copy }
   | { readonly promise: number; readonly outcome: Outcome }
   | { readonly forgotten: number };
 
 type Outcome =
-  { readonly value: Copy } | { readonly error: unknown } | { readonly promise: number };
+  | { readonly value: Copy }
+  | { readonly packed: Packed }
+  | { readonly error: unknown }
+  | { readonly promise: number };
 
 /** A value without its functions, and where they belong in it. */
 interface Copy {
@@ -23,6 +28,18 @@ interface FunctionPlace {
 }
 
 export type LinkedFunction = (...input: readonly unknown[]) => unknown;
+
+/**
+ * A result that the other side gets unpacked. The browser copies a text at once, while copying the
+ * many objects of a long chat takes four times as long as reading them from it.
+ */
+export class Unopened {
+  readonly packed: Packed;
+
+  constructor(packed: Packed) {
+    this.packed = packed;
+  }
+}
 
 const FIRST_FUNCTION = 0;
 
@@ -76,16 +93,20 @@ export class WorldLink {
   #run({ call, input }: { call: number; input: Copy }): Outcome {
     try {
       const result = this.#offered.get(call)?.(...(this.#restore(input) as readonly unknown[]));
-      if (!(result instanceof Promise)) return { value: this.#copy(result) };
+      if (!(result instanceof Promise)) return this.#outcomeOf(result);
       const promise = this.#nextId();
       result.then(
-        value => this.#report(promise, { value: this.#copy(value) }),
+        value => this.#report(promise, this.#outcomeOf(value)),
         error => this.#report(promise, { error }),
       );
       return { promise };
     } catch (error) {
       return { error };
     }
+  }
+
+  #outcomeOf(result: unknown): Outcome {
+    return result instanceof Unopened ? { packed: result.packed } : { value: this.#copy(result) };
   }
 
   /** What cannot be copied arrives as nothing, and the other side then answers with the failure. */
@@ -99,6 +120,7 @@ export class WorldLink {
     if (outcome === null) throw new TypeError('this value cannot be copied');
     if ('error' in outcome) throw outcome.error;
     if ('value' in outcome) return this.#restore(outcome.value);
+    if ('packed' in outcome) return unpack(outcome.packed);
     const promise = Promise.withResolvers();
     this.#promises.set(outcome.promise, promise);
     return promise.promise;
@@ -108,7 +130,7 @@ export class WorldLink {
     const promise = this.#promises.get(id);
     this.#promises.delete(id);
     if ('error' in outcome) promise?.reject(outcome.error);
-    else if ('value' in outcome) promise?.resolve(this.#restore(outcome.value));
+    else promise?.resolve(this.#open(outcome));
   }
 
   #copy(value: unknown): Copy {
@@ -140,7 +162,7 @@ export class WorldLink {
   }
 }
 
-/** Copies only what holds a function. One path serves the whole walk: a long chat has many values. */
+/** Copies only what holds a function. One path serves the whole walk: there may be many values. */
 function withoutFunctions(
   value: unknown,
   path: string[],
