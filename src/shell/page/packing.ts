@@ -78,9 +78,11 @@ function markedRecord(
   depth: number,
 ): Readonly<Record<string, unknown>> {
   let copy: Record<string, unknown> | undefined;
-  for (const key of Object.keys(record)) {
-    const value = marked(record[key], bytes, depth);
-    if (value === record[key]) continue;
+  // Several times faster than a walk over `Object.keys`, which tells in a long chat.
+  for (const key in record) {
+    const own = record[key];
+    const value = marked(own, bytes, depth);
+    if (value === own) continue;
     copy ??= { ...record };
     copy[key] = value;
   }
