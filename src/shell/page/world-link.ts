@@ -12,7 +12,8 @@ type Message =
 
 type Outcome =
   | { readonly value: Copy }
-  | { readonly packed: Packed }
+  /** Of an unopened value, whose text has come just before. */
+  | Pick<Packed, 'bytes'>
   | { readonly error: unknown }
   | { readonly promise: number };
 
@@ -30,8 +31,8 @@ interface FunctionPlace {
 export type LinkedFunction = (...input: readonly unknown[]) => unknown;
 
 /**
- * A result that the other side gets unpacked. The browser copies a text at once, while copying the
- * many objects of a long chat takes four times as long as reading them from it.
+ * A result that crosses as its text and is unpacked on the other side: copying the many objects of
+ * a long chat takes four times as long as reading them.
  */
 export class Unopened {
   readonly packed: Packed;
@@ -51,6 +52,7 @@ export class WorldLink {
   readonly #unused = new FinalizationRegistry<number>(id => this.#post({ forgotten: id }));
   #lastId = FIRST_FUNCTION;
   #outcome: Outcome | null = null;
+  #text = '';
 
   /** Both sides know the secret, and each has a role. The other side can call `first` at once. */
   constructor(secret: string, role: 'page' | 'bridge', first: LinkedFunction) {
@@ -61,6 +63,9 @@ export class WorldLink {
     listen(incoming, message => this.#receive(message as Message | null));
     listen(`${incoming}-outcome`, outcome => {
       this.#outcome = outcome as Outcome | null;
+    });
+    document.addEventListener(`${incoming}-text`, event => {
+      if (event instanceof InputEvent) this.#text = event.data ?? '';
     });
   }
 
@@ -106,7 +111,11 @@ export class WorldLink {
   }
 
   #outcomeOf(result: unknown): Outcome {
-    return result instanceof Unopened ? { packed: result.packed } : { value: this.#copy(result) };
+    if (!(result instanceof Unopened)) return { value: this.#copy(result) };
+    const { text, bytes } = result.packed;
+    // The worlds share the data of such an event, while a detail would be copied twice.
+    document.dispatchEvent(new InputEvent(`${this.#outgoing}-text`, { data: text }));
+    return { bytes };
   }
 
   /** What cannot be copied arrives as nothing, and the other side then answers with the failure. */
@@ -120,10 +129,16 @@ export class WorldLink {
     if (outcome === null) throw new TypeError('this value cannot be copied');
     if ('error' in outcome) throw outcome.error;
     if ('value' in outcome) return this.#restore(outcome.value);
-    if ('packed' in outcome) return unpack(outcome.packed);
+    if ('bytes' in outcome) return unpack({ text: this.#takeText(), bytes: outcome.bytes });
     const promise = Promise.withResolvers();
     this.#promises.set(outcome.promise, promise);
     return promise.promise;
+  }
+
+  #takeText(): string {
+    const text = this.#text;
+    this.#text = '';
+    return text;
   }
 
   #settle(id: number, outcome: Outcome): void {
