@@ -183,6 +183,32 @@ test('an engine that cannot be reached fails the reading of a history and loses 
   expect(feed()).toEqual(['user: Hello']);
 });
 
+test('a plan goes on to the next turn until it is finished, and then stays where that was', () => {
+  const { hear, hearMessage, feed } = followedChat();
+  const turn = (number: number, status?: string) => {
+    const at = number * 10;
+    const { info, parts } = answered(`a${number}`, at + 1, 'words');
+    const todos = [{ content: 'Count', status }];
+    const call = {
+      ...{ id: `p${number}`, callID: `c${number}`, sessionID: SESSION, messageID: info.id },
+      ...{ type: 'tool', tool: 'todowrite' },
+      state: { status: 'completed', input: { todos }, output: '', time: { start: at, end: at } },
+    };
+    hearMessage(said(`u${number}`, at, 'Go'));
+    hearMessage({ info, parts: status ? [call, ...parts] : parts });
+    if (status) hear('todo.updated', { sessionID: SESSION, todos });
+    hear('session.idle', { sessionID: SESSION });
+    return feed()
+      .filter(line => !line.startsWith('user'))
+      .map(line => line.includes('plan'));
+  };
+  expect(turn(1, 'in_progress')).toEqual([true]);
+  expect(turn(2)).toEqual([false, true]);
+  expect(turn(3, 'completed')).toEqual([false, false, true]);
+  expect(turn(4)).toEqual([false, false, true, false]);
+  expect(turn(5, 'pending')).toEqual([false, false, true, false, true]);
+});
+
 test('what the engine never keeps of a turn outlives the application', async () => {
   const questions = [
     { header: '', question: 'Which?', options: [], multiple: false, custom: true },

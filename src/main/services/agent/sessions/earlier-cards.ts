@@ -36,7 +36,7 @@ function isCard({ type }: MessagePart): boolean {
   return type === 'permission' || type === 'question';
 }
 
-/** The plan comes and goes with the newest turn. */
+/** A plan may move on to a later turn. */
 function isStep(part: MessagePart): boolean {
   return part.type !== 'plan' && !isCard(part);
 }

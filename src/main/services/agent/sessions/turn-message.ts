@@ -4,7 +4,7 @@ import { closeParts, isOpenRequest } from '../../../../domain/interruption.ts';
 import type { PlanPart } from '../../../../domain/message-parts.ts';
 import { errorText, wasAborted } from '../../opencode/mapping/error-text.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
-import { mapTurn } from '../../opencode/mapping/turn.ts';
+import { mapTurn, planOfTurn } from '../../opencode/mapping/turn.ts';
 import type { TurnCard } from '../../opencode/mapping/turn-cards.ts';
 import type { SessionState } from '../session-state.ts';
 import { withEarlierCards } from './earlier-cards.ts';
@@ -22,7 +22,7 @@ export interface EarlierTurn {
 /** All that decides how a turn looks beside the engine's messages and their parts. */
 export interface TurnFacts {
   readonly cards: readonly TurnCard[];
-  /** The agent's plan stands with its newest answer. */
+  /** The plan that the agent has now; only the newest turn is given it. */
   readonly plan: PlanPart | null;
   readonly status: AssistantMessage['status'];
   readonly usage: TurnUsage | null;
@@ -56,8 +56,9 @@ export function turnMessage(
   const { interrupted } = earlier;
   if (interrupted) return { ...interrupted, usage: usage ?? interrupted.usage };
   const last = turn.answers.at(-1);
-  const message = mapTurn(turn.answers, id => state.parts.get(id) ?? [], context, {
-    plan,
+  const partsOf = (id: string) => state.parts.get(id) ?? [];
+  const message = mapTurn(turn.answers, partsOf, context, {
+    plan: shownPlan(plan, planOfTurn(turn.answers, partsOf), earlier),
     permissions: cards,
     status,
     usage,
@@ -70,6 +71,24 @@ export function turnMessage(
   const parts =
     status === 'stopped' || status === 'error' ? closeParts(message.parts) : message.parts;
   return { ...message, parts: withEarlierCards(parts, earlier.stored?.parts ?? []) };
+}
+
+/**
+ * An open plan goes along with the newest turn. A finished one stays with the turn that finished
+ * it: over a later one it would call work done that has not begun.
+ */
+function shownPlan(
+  current: PlanPart | null,
+  written: PlanPart | null,
+  { stored }: EarlierTurn,
+): PlanPart | null {
+  if (!current) return written && written.steps.length > 0 && isFinished(written) ? written : null;
+  const isOwn = written !== null || stored?.parts.some(({ type }) => type === 'plan');
+  return isOwn || !isFinished(current) ? current : null;
+}
+
+function isFinished({ steps }: PlanPart): boolean {
+  return steps.every(({ status }) => status === 'done' || status === 'skipped');
 }
 
 /** A card whose answer is unknown belongs to the newest turn. */

@@ -56,7 +56,10 @@ export function mapTurn(
 }
 
 /** The newest that the agent wrote. */
-function planOfTurn(messages: readonly EngineAssistantMessage[], partsOf: PartsOf) {
+export function planOfTurn(
+  messages: readonly EngineAssistantMessage[],
+  partsOf: PartsOf,
+): PlanPart | null {
   const plans = messages
     .flatMap(message => partsOf(message.id))
     .map(part => (part.type === 'tool' ? planOfCall(`${messages[0]?.id}:plan`, part) : null));
