@@ -1,6 +1,6 @@
 /** What the engine writes into the output of a tool for the model, said anew for people. */
 import { ownValue } from '../../../../shared/own-value.ts';
-import { withoutTerminalCodes } from './terminal-codes.ts';
+import { withLastLineStates, withoutTerminalCodes } from './terminal-codes.ts';
 
 /** Codes that windows word in their own language. */
 const DENIED = 'tool-denied-by-task-rules';
@@ -46,7 +46,7 @@ export interface ShellOutcome {
 }
 
 export function shellOutcome(rawOutput: string): ShellOutcome {
-  const output = withoutTerminalCodes(rawOutput);
+  const output = withLastLineStates(withoutTerminalCodes(rawOutput));
   const whole = output.trimEnd();
   const noteAt = whole.lastIndexOf(SHELL_NOTE_START);
   if (noteAt < 0 || !whole.endsWith(SHELL_NOTE_END)) {

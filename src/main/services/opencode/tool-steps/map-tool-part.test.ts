@@ -87,6 +87,7 @@ test.each([
   ['webfetch', `${NOTE}\n\nis what the page says`, `${NOTE}\n\nis what the page says`],
   ['task', '<task id="1" state="completed">\n<task_result>\nDone\n</task_result>\n</task>', 'Done'],
   ['bash', '(no output)', undefined],
+  ['bash', 'get\r\n10%\r\u001b[K50%\r100%\r\nsave 1\rsave 2\r', 'get\n100%\nsave 2'],
   [
     'bash',
     '\u001b[1;31mred\u001b[0m \u001b]8;;http://a\u0007link\u001b]8;;\u001b\\\n\u001b[3',

@@ -16,3 +16,12 @@ const CODES = new RegExp(
 export function withoutTerminalCodes(output: string): string {
   return output.replace(CODES, '');
 }
+
+/** A carriage return writes its line anew, as progress does: what stays is the last state. */
+export function withLastLineStates(output: string): string {
+  if (!output.includes('\r')) return output;
+  return output
+    .split('\n')
+    .map(line => line.split('\r').findLast(state => state !== '') ?? '')
+    .join('\n');
+}
