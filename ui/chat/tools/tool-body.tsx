@@ -3,6 +3,7 @@ import { type ReactNode, useMemo } from 'react';
 import { toolErrorText, toolOutputText } from '../../../src/application/texts/tool-texts.ts';
 import type { TextKey } from '../../../src/application/texts/translator.ts';
 import type { ToolPart } from '../../../src/domain/message-parts.ts';
+import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Markdown } from '../../markdown/markdown.tsx';
 import { ImageStrip } from './image-strip.tsx';
@@ -11,6 +12,7 @@ import { ReadOutputView } from './read-output-view.tsx';
 import { ToolFileList, ToolFilePath } from './tool-file-list.tsx';
 import { ToolOutputView } from './tool-output-view.tsx';
 import { UnifiedDiffView } from './unified-diff-view.tsx';
+import { withShortPaths } from './work-folder-paths.ts';
 import './tool-body.css';
 
 /** Whether there is anything to unfold. */
@@ -77,12 +79,24 @@ function Output({ kind, output, failed }: OutputProps) {
   const text = useMemo(() => toolOutputText(t, output), [t, output]);
   const read = useMemo(() => (kind === 'read' ? parseReadOutput(text) : undefined), [kind, text]);
   if (read) return <ReadOutputView read={read} />;
+  if (kind === 'read') return <ToolWords text={text} failed={failed} />;
   if (kind === 'agent') return <Markdown windowed source={text} className="tool-body-report" />;
   return <ToolOutputView collapsible text={text} failed={failed} />;
 }
 
 function Failure({ error }: { readonly error: string }) {
   const text = toolErrorText(useT(), error);
-  if (text === null) return <ToolOutputView collapsible failed text={error} />;
+  if (text === null) return <ToolWords failed text={error} />;
   return <p className="tool-body-error selectable">{text}</p>;
+}
+
+/** What a tool itself says, such as the hits of a search. What a command printed is left as it is. */
+function ToolWords({ text, failed }: { readonly text: string; readonly failed: boolean }) {
+  const folderName = useT()('workspace.workFolder');
+  const chatId = useStore(state => state.activeChatId);
+  const shown = useMemo(
+    () => (chatId === null ? text : withShortPaths(text, chatId, folderName)),
+    [text, chatId, folderName],
+  );
+  return <ToolOutputView collapsible text={shown} failed={failed} />;
 }
