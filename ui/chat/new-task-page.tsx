@@ -12,7 +12,7 @@ export function NewTaskPage() {
     <div className="new-task-page">
       <div className="new-task-page-words">
         <h1>{name ? t('empty.greetingNamed', { name }) : t('empty.greeting')}</h1>
-        <p>{t('empty.subtitle')}</p>
+        <p>{t('empty.subtitleLocal')}</p>
       </div>
       <ChatComposer autoFocus />
     </div>
