@@ -55,7 +55,7 @@ async function photograph(screen: Screen, language: UiLanguage): Promise<void> {
   if (pictures.length === 0) return;
   await using profile = await createAppProfile();
   const start = screen.signedOut ? profile.open : profile.start;
-  const app = await start({ env: { LC_ALL: 'en_US.UTF-8', LANGUAGE: language } });
+  const app = await start({ env: { LC_ALL: '', LANG: 'en_US.UTF-8', LANGUAGE: language } });
   await app.resize(USUAL_SIZE.width, USUAL_SIZE.height);
   await app.see({ css: '#main' });
   await screen.open?.({ app, profile, t: makeTranslator(language, 'linux') });
