@@ -8,6 +8,7 @@ import { useT } from '../app/use-t.ts';
 import { useDelayedFlag } from '../kit/delayed-flag.ts';
 import { ChatSkeleton } from './chat-skeleton.tsx';
 import { MessageFeed } from './feed/message-feed.tsx';
+import { MissingAnswer } from './missing-answer.tsx';
 import { NextStep } from './next-step.tsx';
 import { TurnStatusLine } from './turn-status-line.tsx';
 import { useChatMessages } from './use-chat-messages.ts';
@@ -44,6 +45,9 @@ export function ChatBody({ chatId, loadFailed }: ChatBodyProps) {
       <div className="chat-body-content">
         {isSlow && <ChatSkeleton />}
         {shown && <MessageFeed chatId={chatId} messages={shown} feedRef={scroller} />}
+        {chat && messages && !undone && !reconfiguring && (
+          <MissingAnswer chat={chat} last={messages.at(-1)} />
+        )}
         {chat && <NextStep chat={chat} last={messages?.at(-1)} undone={undone} />}
         {chat?.status === 'running' && <TurnStatusLine messages={messages ?? NO_MESSAGES} />}
       </div>

@@ -100,6 +100,24 @@ test('an interrupted task can be continued, and a finished plan carried out', as
   await expect.poll(sent).toEqual(['The plan is approved. Carry it out.']);
 });
 
+test('a chat at rest tells of a message that got no answer, and of one that was refused', async () => {
+  await using chat = await openChatPage();
+  const { page } = chat;
+  const unanswered = page.getByRole('status').filter({ hasText: 'has not answered' });
+  const failed = page.getByText('Your last message did not reach the agent');
+  await chat.show(conversation(3), { status: 'error' }, { 'agent.resend': null });
+  await unanswered.getByRole('button', { name: 'Run message again' }).click();
+  await expect.poll(() => chat.asked('agent.resend')).toEqual([[CHAT_ID, 'm2']]);
+  await chat.changeChat({ status: 'running' });
+  await unanswered.waitFor({ state: 'detached' });
+
+  await chat.update(answer('a', 'Here'));
+  await chat.changeChat({ status: 'error' });
+  await failed.waitFor();
+  await chat.update({ ...answer('a', 'Here'), status: 'error' });
+  await failed.waitFor({ state: 'detached' });
+});
+
 test('while new settings restart the agent, the feed keeps what it showed', async () => {
   await using chat = await openChatPage();
   const { page } = chat;

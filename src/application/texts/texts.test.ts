@@ -110,3 +110,13 @@ test('titles made by the application are shown in the language of the screens', 
   expect(toolTitleText(en, step)).toBe('Opened a.example');
   expect(toolTitleText(en, { ...step, titleLabel: { code: 'unheard.of' } })).toBe('stored');
 });
+
+test.each([
+  ['read.file.finished', 'Could not read a.txt'],
+  ['write.create_file.finished', 'Could not create a.txt'],
+  ['host.click.finished', 'Clicking on the screen — failed'],
+  ['agent.failed.named', 'Agent failed: a.txt'],
+])('a failed step is not titled as done: %s', (code, title) => {
+  const titleLabel = { code, value: 'a.txt' };
+  expect(toolTitleText(en, { title: 'stored', status: 'error', titleLabel })).toBe(title);
+});

@@ -1,7 +1,10 @@
 /** Titles that the main process stores without a language. */
 import type { ChatRecord } from '../../domain/chat-records.ts';
 import { derivedChatTitleLabel, isUntitled } from '../../domain/chat-titles.ts';
+import type { ToolPart } from '../../domain/message-parts.ts';
 import { hasTextKey, type Translator } from './translator.ts';
+
+const FINISHED = /\.finished$/;
 
 export function chatTitleText(
   t: Translator,
@@ -20,10 +23,19 @@ export function chatTitleText(
 
 export interface TitledToolStep {
   readonly title: string;
+  readonly status?: ToolPart['status'];
   readonly titleLabel?: { readonly code: string; readonly value?: string };
 }
 
 export function toolTitleText(t: Translator, step: TitledToolStep): string {
   const key = `chat.toolTitle.${step.titleLabel?.code}`;
-  return hasTextKey(key) ? t(key, { value: step.titleLabel?.value ?? '' }) : step.title;
+  const params = { value: step.titleLabel?.value ?? '' };
+  // A step that failed is labelled like one that went well: "Created report.md".
+  if (step.status === 'error' && FINISHED.test(key)) {
+    const failed = key.replace(FINISHED, '.failed');
+    if (hasTextKey(failed)) return t(failed, params);
+    const tried = key.replace(FINISHED, '.active');
+    if (hasTextKey(tried)) return t('chat.step.failedTitle', { title: t(tried, params) });
+  }
+  return hasTextKey(key) ? t(key, params) : step.title;
 }

@@ -160,6 +160,14 @@ export const CHAT_TEXTS = areaTexts({
     ru: 'окружение остановлено, история на месте; нужные разрешения агент спросит заново.',
     en: 'the environment stopped, the history is intact; the agent will ask again for the permissions it needs.',
   },
+  'chat.unanswered': {
+    ru: 'Агент не ответил на это сообщение',
+    en: 'The agent has not answered this message',
+  },
+  'chat.notDelivered': {
+    ru: 'Последнее сообщение не дошло до агента',
+    en: 'Your last message did not reach the agent',
+  },
   'chat.continueTask': { ru: 'Продолжить задачу', en: 'Continue the task' },
   'chat.continueText': {
     ru: 'Продолжи прерванную задачу с учётом истории этого чата. Сначала проверь текущее состояние файлов и результатов: часть действий могла завершиться до остановки. Старые запросы разрешений больше не действуют; при необходимости запроси разрешение заново.',
@@ -237,6 +245,7 @@ export const CHAT_TEXTS = areaTexts({
   'chat.step.url': { ru: 'Адрес', en: 'Address' },
   'chat.step.running': { ru: 'Выполняется', en: 'Running' },
   'chat.step.error': { ru: 'Ошибка', en: 'Error' },
+  'chat.step.failedTitle': { ru: '{title} — не удалось', en: '{title} — failed' },
   'chat.step.linesHidden.one': { ru: 'скрыта {count} строка', en: '{count} line hidden' },
   'chat.step.linesHidden.few': { ru: 'скрыто {count} строки', en: '{count} lines hidden' },
   'chat.step.linesHidden.many': { ru: 'скрыто {count} строк', en: '{count} lines hidden' },

@@ -249,6 +249,10 @@ export const TOOL_TITLES_TEXTS = areaTexts({
   'chat.toolTitle.browser.url.finished': { ru: 'Открыл {value}', en: 'Opened {value}' },
   'chat.toolTitle.browser.url.active': { ru: 'Открываю {value}', en: 'Opening {value}' },
   'chat.toolTitle.web.url.finished': { ru: 'Получил {value}', en: 'Fetched {value}' },
+  'chat.toolTitle.web.url.failed': {
+    ru: 'Не удалось получить {value}',
+    en: 'Could not fetch {value}',
+  },
   'chat.toolTitle.web.url.active': { ru: 'Запрашиваю {value}', en: 'Fetching {value}' },
   'chat.toolTitle.host.terminal_run.finished': {
     ru: 'Запустил в терминале: {value}',
@@ -275,10 +279,22 @@ export const TOOL_TITLES_TEXTS = areaTexts({
     en: 'Looking through the folder {value}',
   },
   'chat.toolTitle.read.file.finished': { ru: 'Прочитал {value}', en: 'Read {value}' },
+  'chat.toolTitle.read.file.failed': {
+    ru: 'Не удалось прочитать {value}',
+    en: 'Could not read {value}',
+  },
   'chat.toolTitle.read.file.active': { ru: 'Читаю {value}', en: 'Reading {value}' },
   'chat.toolTitle.write.create_file.finished': { ru: 'Создал {value}', en: 'Created {value}' },
+  'chat.toolTitle.write.create_file.failed': {
+    ru: 'Не удалось создать {value}',
+    en: 'Could not create {value}',
+  },
   'chat.toolTitle.write.create_file.active': { ru: 'Создаю {value}', en: 'Creating {value}' },
   'chat.toolTitle.write.change_file.finished': { ru: 'Изменил {value}', en: 'Changed {value}' },
+  'chat.toolTitle.write.change_file.failed': {
+    ru: 'Не удалось изменить {value}',
+    en: 'Could not change {value}',
+  },
   'chat.toolTitle.write.change_file.active': { ru: 'Изменяю {value}', en: 'Changing {value}' },
   'chat.toolTitle.host.server_start.named.finished': {
     ru: 'Запустил сервер «{value}»',
@@ -323,8 +339,16 @@ export const TOOL_TITLES_TEXTS = areaTexts({
   'chat.toolTitle.read.generic.finished': { ru: 'Прочитал', en: 'Read' },
   'chat.toolTitle.read.generic.active': { ru: 'Читаю', en: 'Reading' },
   'chat.toolTitle.write.create.finished': { ru: 'Создал файл', en: 'Created a file' },
+  'chat.toolTitle.write.create.failed': {
+    ru: 'Не удалось создать файл',
+    en: 'Could not create a file',
+  },
   'chat.toolTitle.write.create.active': { ru: 'Создаю файл', en: 'Creating a file' },
   'chat.toolTitle.write.change.finished': { ru: 'Изменил файлы', en: 'Changed files' },
+  'chat.toolTitle.write.change.failed': {
+    ru: 'Не удалось изменить файлы',
+    en: 'Could not change files',
+  },
   'chat.toolTitle.write.change.active': { ru: 'Изменяю файлы', en: 'Changing files' },
   'chat.toolTitle.shell.command.finished': { ru: 'Выполнил команду', en: 'Ran a command' },
   'chat.toolTitle.shell.command.active': { ru: 'Выполняю команду', en: 'Running a command' },
