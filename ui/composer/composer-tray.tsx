@@ -22,21 +22,22 @@ interface ComposerTrayProps {
 
 export function ComposerTray({ place, project, folders, foldersBinding }: ComposerTrayProps) {
   const t = useT();
+  const paths = folders.map(({ path }) => path);
+  // A project is usually called after its folder: the chip says that word already.
+  const namedByChip = paths
+    .slice(0, FOLDERS_NAMED)
+    .some(path => project?.folders.includes(path) && lastSegment(path) === project.name);
   return (
     <fieldset className="composer-tray" aria-label={t('composer.tray')}>
       <Fact {...place} />
-      {project && (
+      {project && !namedByChip && (
         <Fact
           icon="folder"
           label={project.name}
           title={settingLabel(t('composer.project'), project.name)}
         />
       )}
-      <FoldersChip
-        binding={foldersBinding}
-        paths={folders.map(({ path }) => path)}
-        locked={project?.folders ?? []}
-      />
+      <FoldersChip binding={foldersBinding} paths={paths} locked={project?.folders ?? []} />
     </fieldset>
   );
 }

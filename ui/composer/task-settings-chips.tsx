@@ -33,7 +33,6 @@ export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
       {/* A server isolates its tasks by its own rules. */}
       {runsLocally(settings.executionTarget) && (
         <>
-          {' '}
           <SettingChip
             binding={chip('isolation')}
             icon={isolated ? 'shieldCheck' : 'shieldOff'}
@@ -49,7 +48,7 @@ export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
             meaning={t(`${NETWORK_TEXTS[mode]}.desc`)}
           />
         </>
-      )}{' '}
+      )}
       <SettingChip
         binding={chip('approvals')}
         icon={APPROVAL_ICONS[approvals]}
