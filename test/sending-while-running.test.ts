@@ -1,10 +1,12 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { workingApp } from './support/working-app.ts';
 
 const TRAY = 'Message queue';
 const FEED = { css: '[role=log]' };
 
-test('while a turn runs, Enter queues a message and Ctrl+Enter sends one at once', async () => {
+test('while a turn runs, Enter queues a message with its dropped file, and Ctrl+Enter sends one at once', async () => {
   const heard: string[] = [];
   const urgentMayEnd = Promise.withResolvers<void>();
   const profile = await workingApp(async ({ tools, messages }) => {
@@ -23,8 +25,14 @@ test('while a turn runs, Enter queues a message and Ctrl+Enter sends one at once
   await app.press('Enter');
   await app.see('Working on it');
 
+  // The middle of the window is the conversation, well above the composer.
+  const file = join(profile.home, 'notes.txt');
+  writeFileSync(file, 'notes');
+  await app.drop([file]);
+  await app.see('notes.txt');
   await app.type('later\n');
   await app.see({ name: 'later', within: TRAY });
+  await app.see({ css: '.queue-row-attachments' });
   expect(await app.shows({ name: 'later', within: FEED })).toBe(false);
 
   await app.type('urgent');

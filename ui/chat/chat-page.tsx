@@ -2,8 +2,10 @@ import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { ChatComposer } from '../composer/chat-composer.tsx';
+import { DropArea } from '../composer/drop-area.tsx';
 import { QueuedMessagesTray } from '../composer/queued-messages-tray.tsx';
 import { ChatBody } from './chat-body.tsx';
+import { goToRequest } from './requests/request-keys.tsx';
 import { RetryCallout } from './retry-callout.tsx';
 import './chat-page.css';
 
@@ -13,7 +15,7 @@ export function ChatPage({ chatId }: { readonly chatId: string }) {
   const { chats } = useApp();
   const loadError = useStore(state => state.messageErrors[chatId]);
   return (
-    <div className="chat-page">
+    <DropArea chatId={chatId} className="chat-page" onKeyDown={goToRequest}>
       {loadError !== undefined && (
         <div className="chat-page-column chat-page-notice">
           <RetryCallout
@@ -30,6 +32,6 @@ export function ChatPage({ chatId }: { readonly chatId: string }) {
         <QueuedMessagesTray chatId={chatId} />
         <ChatComposer autoFocus />
       </div>
-    </div>
+    </DropArea>
   );
 }

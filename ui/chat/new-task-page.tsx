@@ -1,6 +1,7 @@
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { ChatComposer } from '../composer/chat-composer.tsx';
+import { DropArea } from '../composer/drop-area.tsx';
 import './new-task-page.css';
 
 /** Where a task begins: a greeting, and the place to write it. */
@@ -9,12 +10,12 @@ export function NewTaskPage() {
   const fullName = useStore(({ auth }) => (auth.kind === 'signed-in' ? auth.user.name : ''));
   const [name] = fullName.trim().split(/\s+/);
   return (
-    <div className="new-task-page">
+    <DropArea chatId={null} className="new-task-page">
       <div className="new-task-page-words">
         <h1>{name ? t('empty.greetingNamed', { name }) : t('empty.greeting')}</h1>
         <p>{t('empty.subtitleLocal')}</p>
       </div>
       <ChatComposer autoFocus />
-    </div>
+    </DropArea>
   );
 }

@@ -99,6 +99,39 @@ test('the list of commands takes the keys while it is open, and no longer', asyn
   await expect.poll(sent).toEqual(['rewrite this']);
 });
 
+test('an Enter that is held picks a command without sending it', async () => {
+  const { page, field, sent } = await openComposer();
+  await page.keyboard.type('/su');
+  await page.keyboard.down('Enter');
+  await page.keyboard.down('Enter');
+  expect(await field.inputValue()).toBe('/sum ');
+  expect(await sent()).toEqual([]);
+});
+
+test('a long name is cut before a short one, and a project is not named twice', async () => {
+  const { page } = await openComposer();
+  const long = 'A long name '.repeat(12).trim();
+  const names = page.locator('.composer-tray-name');
+  const whole = () =>
+    names.evaluateAll(all =>
+      all.filter(name => name.scrollWidth <= name.clientWidth).map(name => name.textContent),
+    );
+  async function inProject(name: string, ...paths: readonly string[]) {
+    const project = JSON.stringify({ name, path: paths[0] });
+    const folders = JSON.stringify(paths.map(path => ({ path, mode: 'rw' })));
+    await page.evaluate(`host.app.store.patch(({ settings, draftSettings }) => ({
+      activeChatId: null,
+      settings: { ...settings, projects: [${project}] },
+      draftSettings: { ...draftSettings, projectPath: '${paths[0]}', folders: ${folders} },
+    }))`);
+  }
+  await page.setViewportSize({ width: 590, height: 600 });
+  await inProject(long, '/site', `/${long}`);
+  await expect.poll(whole).toEqual(['This computer', 'site']);
+  await inProject('site', '/site');
+  await expect.poll(() => names.allTextContents()).toEqual(['This computer', 'site']);
+});
+
 test('plan mode shows, and is entered and left by key and by pointer', async () => {
   const { page, field, button } = await openComposer();
   const agents = () =>

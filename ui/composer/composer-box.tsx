@@ -8,7 +8,6 @@ import { isBusy } from '../../src/domain/chat-rules.ts';
 import type { TaskSettings } from '../../src/domain/task-settings.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
-import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
 import { ComposerFoot } from '../task/composer-foot.tsx';
 import { FreeQuotaBanner } from '../task/free-quota-banner.tsx';
@@ -17,7 +16,7 @@ import { ComposerAttachments } from './composer-attachments.tsx';
 import { MessageField } from './message-field.tsx';
 import { PlanChip } from './plan-chip.tsx';
 import { SendButton, StopButton } from './send-button.tsx';
-import { useComposerDrop } from './use-composer-drop.ts';
+import { SendKeys } from './send-keys.tsx';
 import { useDraft } from './use-draft.ts';
 import './composer-box.css';
 
@@ -37,7 +36,6 @@ export function ComposerBox(props: ComposerBoxProps) {
   const t = useT();
   const app = useApp();
   const draft = useDraft(draftKeyOf(chat?.id));
-  const { dragging, onPaste, ...dropHandlers } = useComposerDrop(draft.addAttachments);
   const running = chat !== null && isBusy(chat.status);
   const planning = isPlanMode(settings);
   const hasContent = draft.text.trim() !== '' || draft.attachments.length > 0;
@@ -45,12 +43,15 @@ export function ComposerBox(props: ComposerBoxProps) {
   const canSend = hasContent && !refused && blockedMessage === null;
   const focusRequest = useStore(state => state.ui.composerFocus);
 
+  // A draft that is shown again goes on at its end; later the caret stays where the user left it.
+  useEffect(() => {
+    const end = field.current?.value.length ?? 0;
+    field.current?.setSelectionRange(end, end);
+  }, [field]);
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request gives the focus anew
   useEffect(() => {
-    if (!autoFocus || !field.current) return;
-    const end = field.current.value.length;
-    field.current.focus();
-    field.current.setSelectionRange(end, end);
+    if (autoFocus) field.current?.focus();
   }, [autoFocus, field, focusRequest]);
 
   /** Whatever is pressed in the box, the user goes on typing afterwards. */
@@ -65,21 +66,14 @@ export function ComposerBox(props: ComposerBoxProps) {
 
   return (
     <>
-      <div className="composer-box" {...dropHandlers}>
+      <div className="composer-box">
         {banner && <FreeQuotaBanner {...banner} />}
         <ComposerAttachments
           attachments={draft.attachments}
           model={rules.model}
           onRemove={id => act(() => draft.removeAttachment(id))}
         />
-        <MessageField
-          ref={field}
-          chat={chat}
-          draft={draft}
-          planning={planning}
-          onSend={send}
-          onPaste={onPaste}
-        />
+        <MessageField ref={field} chat={chat} draft={draft} planning={planning} onSend={send} />
         <div className="composer-box-bar">
           <IconButton
             icon="paperclip"
@@ -91,7 +85,10 @@ export function ComposerBox(props: ComposerBoxProps) {
             planning={planning}
             onToggle={() => act(() => app.chatSettings.togglePlanMode())}
           />
-          <div className="composer-box-side">{modelChip}</div>
+          <div className="composer-box-side">
+            {running && hasContent && blockedMessage === null && <SendKeys />}
+            {modelChip}
+          </div>
           {running && !hasContent ? (
             <StopButton onStop={() => act(() => app.chats.stop())} />
           ) : (
@@ -103,16 +100,8 @@ export function ComposerBox(props: ComposerBoxProps) {
             />
           )}
         </div>
-        {dragging && (
-          <div className="composer-box-drop">
-            <Icon name="paperclip" />
-            {t('composer.dropHere')}
-          </div>
-        )}
       </div>
       <ComposerFoot
-        keys={running && hasContent && blockedMessage === null}
-        mac={app.capabilities.clientPlatform === 'darwin'}
         blockedMessage={blockedMessage}
         freeBanner={banner !== null}
         newTask={movedProject === null ? null : () => app.chats.newChat(movedProject)}

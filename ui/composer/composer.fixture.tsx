@@ -5,6 +5,7 @@ import { routerModel } from '../../test/support/router-model.ts';
 import { startScriptedWindow } from '../../test/support/scripted-window.ts';
 import { AppProvider, useStore } from '../app/app-context.tsx';
 import { ChatComposer } from './chat-composer.tsx';
+import { DropArea } from './drop-area.tsx';
 import { QueuedMessagesTray } from './queued-messages-tray.tsx';
 import '../tokens.css';
 import '../base.css';
@@ -33,10 +34,10 @@ host.app.ports.files.attachFiles = async files =>
 function Screen() {
   const chatId = useStore(state => state.activeChatId) ?? '';
   return (
-    <main style={{ paddingTop: 200 }}>
+    <DropArea chatId={chatId || null} style={{ paddingTop: 200 }}>
       <QueuedMessagesTray key={chatId} chatId={chatId} />
       <ChatComposer autoFocus />
-    </main>
+    </DropArea>
   );
 }
 

@@ -1,5 +1,5 @@
 /** Where a message is typed: the text, its keys, and the commands offered over it. */
-import { type ComponentProps, type KeyboardEvent, useId } from 'react';
+import { type ClipboardEvent, type KeyboardEvent, type Ref, useId } from 'react';
 import { composerKeyAction, popupListKeys } from '../../src/application/composer/composer-keys.ts';
 import type { ChatRecord } from '../../src/domain/chat-records.ts';
 import { useApp } from '../app/app-context.tsx';
@@ -10,16 +10,17 @@ import type { BoundDraft } from './use-draft.ts';
 import { usePromptHistory } from './use-prompt-history.ts';
 import './message-field.css';
 
-interface MessageFieldProps extends Pick<ComponentProps<'textarea'>, 'ref' | 'onPaste'> {
+interface MessageFieldProps {
+  readonly ref: Ref<HTMLTextAreaElement>;
   readonly chat: ChatRecord | null;
   readonly draft: BoundDraft;
   readonly planning: boolean;
   readonly onSend: (now: boolean) => void;
 }
 
-export function MessageField({ chat, draft, planning, onSend, ...rest }: MessageFieldProps) {
+export function MessageField({ ref, chat, draft, planning, onSend }: MessageFieldProps) {
   const t = useT();
-  const { chatSettings } = useApp();
+  const { chatSettings, fileActions } = useApp();
   const popupId = useId();
   const popup = useCommandPopup(draft.text, draft.setText);
   const walkHistory = usePromptHistory(chat, draft.text, draft.setText);
@@ -30,16 +31,24 @@ export function MessageField({ chat, draft, planning, onSend, ...rest }: Message
     if (popupListKeys(nativeEvent, popup)) return true;
     const action = composerKeyAction(nativeEvent);
     if (action?.kind === 'history') return walkHistory(action.step);
-    if (action?.kind === 'send') onSend(action.now);
+    // A key that is still down has picked a command, or answered a request: it sends nothing.
+    if (action?.kind === 'send' && !nativeEvent.repeat) onSend(action.now);
     if (action?.kind === 'togglePlan') void chatSettings.togglePlanMode();
     return action !== null;
+  }
+
+  async function pasteFiles(event: ClipboardEvent) {
+    const files = [...event.clipboardData.files];
+    if (files.length === 0) return;
+    event.preventDefault();
+    draft.addAttachments(await fileActions.attachFiles(files));
   }
 
   return (
     <>
       {popup && <SlashCommandPopup id={popupId} popup={popup} />}
       <textarea
-        {...rest}
+        ref={ref}
         className="message-field"
         rows={1}
         value={draft.text}
@@ -49,6 +58,7 @@ export function MessageField({ chat, draft, planning, onSend, ...rest }: Message
         aria-controls={popup ? popupId : undefined}
         aria-activedescendant={popup ? `${popupId}-${popup.active}` : undefined}
         onChange={event => draft.setText(event.target.value)}
+        onPaste={pasteFiles}
         onKeyDown={event => takeKey(event) && event.preventDefault()}
       />
     </>

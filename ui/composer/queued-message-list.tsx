@@ -6,6 +6,7 @@ import { useApp, useStore } from '../app/app-context.tsx';
 import { classNames } from '../kit/class-names.ts';
 import { QueuedMessageEditor } from './queued-message-editor.tsx';
 import { QueuedMessageRow } from './queued-message-row.tsx';
+import { useFocusComposer, useFocusComposerAfterwards } from './use-focus-composer.ts';
 import type { QueueEditing } from './use-queue-editing.ts';
 
 interface QueuedMessageListProps {
@@ -24,6 +25,8 @@ export function QueuedMessageList(props: QueuedMessageListProps) {
   );
   const list = useRef<HTMLOListElement>(null);
   const [drag, setDrag] = useState<{ readonly id: string; readonly over?: number } | null>(null);
+  const focusComposer = useFocusComposer();
+  useFocusComposerAfterwards();
 
   /** Once the rows stand anew; the last one takes the place of one that has gone. */
   function focusRow(index: number) {
@@ -85,7 +88,10 @@ export function QueuedMessageList(props: QueuedMessageListProps) {
             )}
             draggable={editing.id === null}
             {...dragHandlers(item.id, index)}
-            onSendNow={() => chatQueue.sendQueuedNow(chatId, item.id)}
+            onSendNow={() => {
+              void chatQueue.sendQueuedNow(chatId, item.id);
+              focusComposer();
+            }}
             onEdit={() => editing.start(item.id)}
             onMove={places => move(item.id, index + places)}
             onRemove={() => {

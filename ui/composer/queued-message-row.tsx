@@ -1,11 +1,12 @@
 /** One message that waits, with what can be done to it by pointer and by keys. */
-import type { ComponentProps, KeyboardEvent } from 'react';
+import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react';
 import type { QueuedMessage } from '../../src/domain/message-queue.ts';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';
 import { classNames } from '../kit/class-names.ts';
 import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
+import { Spinner } from '../kit/spinner.tsx';
 import './queued-message-row.css';
 
 interface QueuedMessageRowProps extends ComponentProps<'li'> {
@@ -21,7 +22,7 @@ interface QueuedMessageRowProps extends ComponentProps<'li'> {
 }
 
 export function QueuedMessageRow({
-  item: { text, attachments },
+  item,
   number,
   running,
   editable,
@@ -33,7 +34,8 @@ export function QueuedMessageRow({
   ...rest
 }: QueuedMessageRowProps) {
   const t = useT();
-  const shown = text.trim() === '' ? attachments.map(({ name }) => name).join(', ') : text;
+  const { attachments } = item;
+  const shown = shownText(item);
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.target !== event.currentTarget) return;
@@ -78,7 +80,7 @@ export function QueuedMessageRow({
           size="sm"
           icon={running ? 'zap' : 'arrowUp'}
           title={t(running ? 'queue.nowHint' : 'queue.send')}
-          onClick={onSendNow}
+          onClick={firstClick(onSendNow)}
         >
           {t(running ? 'queue.now' : 'queue.send')}
         </Button>
@@ -89,8 +91,31 @@ export function QueuedMessageRow({
           disabled={!editable}
           onClick={onEdit}
         />
-        <IconButton icon="x" size="xs" label={t('queue.remove')} onClick={onRemove} />
+        <IconButton icon="x" size="xs" label={t('queue.remove')} onClick={firstClick(onRemove)} />
       </span>
     </li>
   );
+}
+
+/** A message whose turn has come: nothing can be done to it any more. */
+export function LeavingMessageRow({ item }: { readonly item: QueuedMessage }) {
+  return (
+    <div className="queue-row is-leaving">
+      <span className="queue-row-handle">
+        <Spinner size={12} />
+      </span>
+      <span className="queue-row-text">{shownText(item)}</span>
+    </div>
+  );
+}
+
+function shownText({ text, attachments }: QueuedMessage): string {
+  return text.trim() === '' ? attachments.map(({ name }) => name).join(', ') : text;
+}
+
+/** The next row moves under the pointer: the second half of a double click isn't meant for it. */
+function firstClick(action: () => void): (event: MouseEvent) => void {
+  return ({ detail }) => {
+    if (detail <= 1) action();
+  };
 }

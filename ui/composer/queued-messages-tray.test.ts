@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { question, queued } from '../../test/support/chat-records.ts';
 import { openComponentPage } from '../../test/support/component-page.ts';
 
 async function openTray() {
@@ -85,4 +86,32 @@ test('clearing asks first; a paused queue says why and can go on, even when it i
   await page.getByText('Queue paused: The message was already sent').waitFor();
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect.poll(() => calls('resumeQueue')).toEqual([['busy']]);
+});
+
+test('a double click removes one message, and an emptied queue gives the focus to the composer', async () => {
+  const { page, row, order, focusedRow } = await openTray();
+  await row('one').getByRole('button', { name: 'Remove' }).dblclick();
+  await expect.poll(focusedRow).toEqual(['two']);
+  expect(await order()).toEqual(['two', 'three']);
+  await page.getByRole('button', { name: 'Clear' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Clear' }).click();
+  await page.locator('textarea:focus').waitFor();
+  expect(await order()).toEqual([]);
+});
+
+test('a message whose turn has come stays in sight until the feed shows it', async () => {
+  const { page, row, order } = await openTray();
+  const tell = (event: object) =>
+    page.evaluate(`host.tell(${JSON.stringify({ ...event, chatId: 'busy' })})`);
+  await row('one').waitFor();
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(3_600_000);
+  await tell({
+    type: 'queue.updated',
+    queue: { items: ['two', 'three'].map(queued), paused: null },
+  });
+  await row('one').waitFor({ state: 'detached' });
+  expect(await order()).toEqual(['one', 'two', 'three']);
+  await tell({ type: 'message.updated', message: question('m', 'one') });
+  await expect.poll(order).toEqual(['two', 'three']);
 });

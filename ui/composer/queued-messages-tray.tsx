@@ -12,6 +12,9 @@ import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
 import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
 import { QueuedMessageList } from './queued-message-list.tsx';
+import { LeavingMessageRow } from './queued-message-row.tsx';
+import { useFocusComposer } from './use-focus-composer.ts';
+import { useLeavingMessage } from './use-leaving-message.ts';
 import { useQueueEditing } from './use-queue-editing.ts';
 import { type RemovalPhase, useQueueRemoval } from './use-queue-removal.ts';
 import './queued-messages-tray.css';
@@ -32,20 +35,29 @@ export function QueuedMessagesTray({ chatId }: { readonly chatId: string }) {
   const [confirmClear, setConfirmClear] = useState(false);
   const editing = useQueueEditing(chatId, queue.items);
   const removal = useQueueRemoval(chatId);
+  const leaving = useLeavingMessage(chatId);
+  const focusComposer = useFocusComposer();
   const count = queue.items.length;
+  const shownCount = leaving ? count + 1 : count;
   const paused = pauseText(t, queue);
   const removalTexts = removal.phase && REMOVAL_TEXTS[removal.phase];
   // The queue has run empty under the question: it must not come back with the next message.
   if (confirmClear && count === 0) setConfirmClear(false);
-  if (count === 0 && !paused && !removalTexts) return null;
+  if (shownCount === 0 && !paused && !removalTexts) return null;
+
+  /** For a button that its own press takes away. */
+  function act(action: () => unknown) {
+    action();
+    focusComposer();
+  }
 
   return (
     <section className="queue-tray" aria-label={t('queue.label')}>
-      {count > 0 && (
+      {shownCount > 0 && (
         <div className="queue-tray-line">
           <Icon name="list" />
           <span className="queue-tray-title">
-            {t('queue.title')} <span className="queue-tray-count">{count}</span>
+            {t('queue.title')} <span className="queue-tray-count">{shownCount}</span>
             <ChatPlace chatId={chatId} />
           </span>
           {!collapsed && (
@@ -66,11 +78,12 @@ export function QueuedMessagesTray({ chatId }: { readonly chatId: string }) {
         <div className="queue-tray-line is-paused" role="status">
           <Icon name="alertCircle" />
           <span className="queue-tray-text">{paused}</span>
-          <Button size="sm" icon="play" onClick={() => chatQueue.resumeQueue(chatId)}>
+          <Button size="sm" icon="play" onClick={() => act(() => chatQueue.resumeQueue(chatId))}>
             {t('queue.resume')}
           </Button>
         </div>
       )}
+      {leaving && !collapsed && <LeavingMessageRow item={leaving} />}
       {count > 0 && (
         <QueuedMessageList
           chatId={chatId}
@@ -84,7 +97,7 @@ export function QueuedMessagesTray({ chatId }: { readonly chatId: string }) {
         <div className="queue-tray-line" role="status">
           <span className="queue-tray-text">{t(removalTexts.line)}</span>
           {removalTexts.link && (
-            <Button variant="text" size="sm" onClick={removal.undo}>
+            <Button variant="text" size="sm" onClick={() => act(removal.undo)}>
               {t(removalTexts.link)}
             </Button>
           )}
@@ -98,7 +111,7 @@ export function QueuedMessagesTray({ chatId }: { readonly chatId: string }) {
         onCancel={() => setConfirmClear(false)}
         onConfirm={() => {
           setConfirmClear(false);
-          void chatQueue.clearQueue(chatId);
+          act(() => chatQueue.clearQueue(chatId));
         }}
       >
         {t('queue.clearConfirmBody')}

@@ -9,6 +9,7 @@ import { PERMISSION_NOTE_MAX } from '../../../src/domain/message-limits.ts';
 import type { PermissionDecision, PermissionPart } from '../../../src/domain/message-parts.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { useFocusComposer } from '../../composer/use-focus-composer.ts';
 import { isEditableTarget } from '../../kit/editable-target.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { StatusIcon } from '../../kit/status-marks.tsx';
@@ -33,7 +34,8 @@ export function PermissionCard({ chatId, part }: PermissionCardProps) {
 
 function OpenPermission({ chatId, part }: PermissionCardProps) {
   const t = useT();
-  const { decisions, store } = useApp();
+  const { decisions } = useApp();
+  const focusComposer = useFocusComposer();
   const card = useRef<HTMLElement>(null);
   const { guarded, focus, swallow } = useAnswerFocus(card);
   const { given, give } = useSingleAnswer();
@@ -50,16 +52,11 @@ function OpenPermission({ chatId, part }: PermissionCardProps) {
     if (!offline) give(() => decisions.answerPermission(chatId, part.id, decision, note));
   };
 
-  /** At once, so that the very letter that gave the user away is written there too. */
-  const focusComposer = () =>
-    flushSync(() =>
-      store.patch(({ ui }) => ({ ui: { ...ui, composerFocus: ui.composerFocus + 1 } })),
-    );
-
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || isEditableTarget(event.target)) return;
     // Whoever types here believes to be writing a message, and their next blank would answer.
-    if (writesSign(event)) return focusComposer();
+    // At once, so that the very letter that gave them away is written there too.
+    if (writesSign(event)) return flushSync(focusComposer);
     const decision = shortcutDecision(event);
     if (!decision && event.key !== 'Enter' && event.key !== ' ') return;
     // A key that is still down from the request before would answer this one unread.

@@ -1,8 +1,17 @@
 /** The two forms of what an agent asks: a card while it waits, one line afterwards. */
-import { type ComponentProps, type MouseEvent, type ReactNode, useId, useRef } from 'react';
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useId,
+  useRef,
+} from 'react';
+import { useFocusComposer, useFocusComposerAfterwards } from '../../composer/use-focus-composer.ts';
 import { Icon } from '../../kit/icon.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
 import { StepFold } from '../step-fold.tsx';
+import { RequestKeys } from './request-keys.tsx';
 import { cancel } from './use-answer-focus.ts';
 import './request-frame.css';
 
@@ -13,7 +22,10 @@ interface RequestFrameProps extends ComponentProps<'section'> {
   readonly mark?: ReactNode;
 }
 
-export function RequestFrame({ icon, heading, mark, children, ...rest }: RequestFrameProps) {
+export function RequestFrame(props: RequestFrameProps) {
+  const { icon, heading, mark, onKeyDown, children, ...rest } = props;
+  const focusComposer = useFocusComposer();
+  useFocusComposerAfterwards();
   const headingId = useId();
   const clicked = useRef(false);
   // An answer moves the next card under the pointer: a double click that began elsewhere isn't for it.
@@ -21,11 +33,18 @@ export function RequestFrame({ icon, heading, mark, children, ...rest }: Request
     if (event.detail <= 1) clicked.current = true;
     else if (!clicked.current) cancel(event);
   };
+  const leaveOnEscape = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return onKeyDown?.(event);
+    cancel(event);
+    focusComposer();
+  };
   return (
     <section
       {...rest}
       className="request-card"
       aria-labelledby={headingId}
+      tabIndex={-1}
+      onKeyDown={leaveOnEscape}
       onClickCapture={onClickCapture}
     >
       <header className="request-head">
@@ -34,6 +53,7 @@ export function RequestFrame({ icon, heading, mark, children, ...rest }: Request
           {heading}
         </span>
         {mark}
+        <RequestKeys />
       </header>
       {children}
     </section>

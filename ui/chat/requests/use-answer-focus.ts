@@ -15,7 +15,7 @@ export const ANSWER_GUARD_MS = 700;
 
 /** The user is at work in these; what is typed in a frame can't be seen from outside. */
 const IN_USE =
-  'iframe, [role="dialog"], [role="menu"], [role="listbox"], .request-card :enabled:not([data-primary])';
+  'iframe, [role="dialog"], [role="menu"], [role="listbox"], .request-card:focus, .request-card :enabled:not([data-primary])';
 
 export interface AnswerFocus {
   /** Answers are swallowed just now, and their buttons have to show it. */

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useApp } from '../../app/app-context.tsx';
+import { takesFocus } from '../../kit/overlays/focusables.ts';
 
 export interface SingleAnswer {
   /** An answer is on its way, or has been taken. */
@@ -25,6 +26,8 @@ export function useSingleAnswer(): SingleAnswer {
     given,
     give(send) {
       if (spent.current) return;
+      // Its controls are switched off now, and would drop the focus: the answer may yet fail.
+      takesFocus(document.activeElement?.closest<HTMLElement>('.request-card'));
       setSpent(true);
       void toasts.guarded(send(), false).then(setSpent);
     },

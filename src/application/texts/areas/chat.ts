@@ -42,6 +42,8 @@ export const CHAT_TEXTS = areaTexts({
     ru: 'Ctrl/Cmd+Enter — разрешить, Ctrl/Cmd+Backspace — отклонить',
     en: 'Ctrl/Cmd+Enter — allow, Ctrl/Cmd+Backspace — reject',
   },
+  'chat.request.keys.there': { ru: 'к запросу', en: 'to this request' },
+  'chat.request.keys.back': { ru: 'к сообщению', en: 'to your message' },
   'chat.permission.kind.edit': { ru: 'Изменить файл', en: 'Edit a file' },
   'chat.permission.kind.shell': { ru: 'Выполнить команду', en: 'Run a command' },
   'chat.permission.kind.webfetch': { ru: 'Открыть веб-адрес', en: 'Open a web address' },
