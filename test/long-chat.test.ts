@@ -55,6 +55,10 @@ test('a long chat opens at its end and scrolls without jumps or gaps; what is se
   await app.see('Question 80');
   expect(await drawnRows(app)).toBeLessThan(40);
 
+  expect(await app.call('agent.messages', 'chat-500', 2)).toMatchObject([
+    { id: 'm498' },
+    { id: 'm499' },
+  ]);
   await app.click('Long');
   await app.hover('Answer 499.');
   await app.evaluate(`getSelection().selectAllChildren(document.querySelector('#msg-m498 p'))`);

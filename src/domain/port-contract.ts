@@ -31,7 +31,11 @@ import type { DeviceUsage, UsageRange, UsageSummary } from './usage-summary.ts';
 interface Contract {
   readonly agent: {
     listChats(): readonly ChatRecord[];
-    messages(chatId: string): readonly MessageRecord[];
+    /**
+     * The whole history. With `newest`, a long one may be answered at once by just so many of its
+     * last messages, as they are stored: whoever gets that many asks again for the whole.
+     */
+    messages(chatId: string, newest?: number): readonly MessageRecord[];
     /** One request id makes one chat with one first message, however often it is asked for. */
     startChat(
       settings: TaskSettings,

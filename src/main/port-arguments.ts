@@ -11,7 +11,7 @@ import type { SettingsDocument } from '../domain/settings-document.ts';
 import type { TaskSettings } from '../domain/task-settings.ts';
 import { ownValue } from '../shared/own-value.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
-import { bool, fail, folderId, hostPath, httpsUrl, str } from './ipc-validate.ts';
+import { bool, fail, folderId, hostPath, httpsUrl, integer, str } from './ipc-validate.ts';
 import {
   chatId,
   flag,
@@ -73,7 +73,7 @@ type ParsersOf<Arguments extends readonly unknown[]> = {
 export const PORT_ARGUMENTS = {
   agent: {
     listChats: [],
-    messages: [anyChat],
+    messages: [anyChat, optional(messageCount)],
     startChat: [taskToStart, messageText, attachments, requestId],
     createChat: [taskToStart, optional(requestId)],
     send: [anyChat, messageText, attachments],
@@ -227,6 +227,10 @@ function projectFolder(value: unknown): string {
 
 function agentId(value: unknown): string {
   return folderId(value, 'agentId');
+}
+
+function messageCount(value: unknown): number {
+  return integer(value, 1, Number.MAX_SAFE_INTEGER, 'message count');
 }
 
 function permissionNote(value: unknown): string {

@@ -81,6 +81,33 @@ test('a slow history shows its outline after half a second; a failed one can be 
   expect(await page.getByRole('alert').count()).toBe(0);
 });
 
+test.each([0, 300])(
+  'the older messages of a long chat move nothing: %i px from the end',
+  async up => {
+    await using chat = await openChatPage();
+    const { page } = chat;
+    const whole = conversation(1001);
+    await chat.show(null);
+    await page.evaluate(`void (window.finishWhole = host.hold('agent.messages'))`);
+    await page.evaluate(`finishLoading(${JSON.stringify(whole.slice(-100))})`);
+    const last = page.getByText('Question 1000');
+    await last.waitFor();
+    await chat.update(question(whole[1000]?.id ?? '', 'Question 1000, as streamed'));
+    await page.getByText('as streamed').waitFor();
+    await page.mouse.move(600, 200);
+    await page.mouse.wheel(0, -up);
+    await expect.poll(() => toEnd(page)).toBe(up);
+    const before = await last.boundingBox();
+
+    await page.evaluate(`finishWhole(${JSON.stringify(whole)})`);
+    await page.locator(`#message-shell-${whole[0]?.id}`).waitFor({ state: 'attached' });
+    expect(Math.abs(((await last.boundingBox())?.y ?? Number.NaN) - (before?.y ?? 0))).toBeLessThan(
+      1.5,
+    );
+    expect(await last.textContent()).toContain('as streamed');
+  },
+);
+
 test('an interrupted task can be continued, and a finished plan carried out', async () => {
   await using chat = await openChatPage();
   const { page } = chat;

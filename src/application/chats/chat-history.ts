@@ -19,6 +19,9 @@ import { withStreamed } from './with-streamed.ts';
 type Agent = Pick<AppPorts['agent'], 'messages' | 'subagents'>;
 type Feed = readonly MessageRecord[];
 
+/** Enough to fill any window; the rest of a long chat follows them. */
+const NEWEST_FIRST = 100;
+
 interface Load {
   /** What was told during the read is newer than its answer. */
   readonly streamed: Set<string>;
@@ -127,7 +130,7 @@ export class ChatHistory {
   async #read(chatId: string, load: Load): Promise<void> {
     const isCurrent = () => this.#loading.get(chatId) === load;
     try {
-      const history = await this.#agent.messages(chatId);
+      const history = await this.#wholeHistory(chatId, load);
       if (!isCurrent()) return;
       this.#adopt(chatId, keepStreamedItems(history, this.#feed(chatId), load.streamed));
       if (isCurrent()) void this.loadSubagents(chatId, load.streamedSubagents);
@@ -138,9 +141,22 @@ export class ChatHistory {
     }
   }
 
-  /** The host's whole history takes the place of the feed; what it lacks of the sent ones follows. */
+  /** A long chat of which nothing is shown yet shows its end meanwhile. */
+  async #wholeHistory(chatId: string, load: Load): Promise<Feed> {
+    if (chatId in this.#store.getAuthoritative().messages) return this.#agent.messages(chatId);
+    const newest = await this.#agent.messages(chatId, NEWEST_FIRST);
+    if (newest.length !== NEWEST_FIRST || this.#loading.get(chatId) !== load) return newest;
+    this.#show(chatId, keepStreamedItems(newest, this.#feed(chatId), load.streamed));
+    return this.#agent.messages(chatId);
+  }
+
   #adopt(chatId: string, history: Feed): void {
     this.#loaded.add(chatId);
+    this.#show(chatId, history);
+  }
+
+  /** The host's records take the place of the feed; what they lack of the sent ones follows. */
+  #show(chatId: string, history: Feed): void {
     const repaired = history.some(isBlankUserMessage)
       ? repairBlankUserMessages(history, this.#feed(chatId), !this.#sent.has(chatId))
       : history;

@@ -144,7 +144,10 @@ test('a notification and the way back both open their chat and read it', async (
   await settled();
   chats.newChat();
   app.navigation.goBack();
-  expect([state().activeChatId, argumentsOf('agent.messages')]).toEqual(['c', [['c'], ['c']]]);
+  expect([state().activeChatId, argumentsOf('agent.messages')]).toEqual([
+    'c',
+    [['c', expect.any(Number)], ['c']],
+  ]);
 });
 
 const WORK = { path: '/work', mode: 'rw' } as const;

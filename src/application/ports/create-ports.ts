@@ -79,9 +79,9 @@ export async function createPorts(raw: PortsApi, options: PortsOptions = {}): Pr
     agent: {
       ...host.agent,
       ...streamOf(streams.agent),
-      messages(chatId) {
+      messages(chatId, ...newest) {
         streams.chats.messagesRead(chatId);
-        return host.agent.messages(chatId);
+        return host.agent.messages(chatId, ...newest);
       },
       async queues() {
         const queues = await host.agent.queues();

@@ -19,6 +19,7 @@ test('a window shows the chats of the profile, and reads and changes them', asyn
   const shown = () => app.store.get();
   expect(shown()).toMatchObject({ chats: [{ id: 'kept' }], ui: { toast: null } });
   expect(await call('agent.messages', ['kept'])).toEqual([question('m', 'Hello')]);
+  expect(await call('agent.messages', ['kept', 2])).toEqual([question('m', 'Hello')]);
   expect(await call('agent.search', ['hell'])).toMatchObject([{ chatId: 'kept' }]);
   await call('agent.rename', ['kept', 'New']);
   expect(shown().chats).toMatchObject([{ title: 'New' }]);

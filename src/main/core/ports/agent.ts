@@ -22,8 +22,14 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
 
     'agent.listChats': async () => store.listChats(),
     'agent.search': async query => store.searchMessages(query),
-    'agent.messages': async chatId =>
-      starts.messages(chatId, await forChat(chatId).messages(chatId)),
+    async 'agent.messages'(chatId, newest) {
+      // What an undo hides is known only from the message at which it begins.
+      if (newest !== undefined && !store.getChat(chatId)?.revertedFrom) {
+        const last = store.lastMessages(chatId, newest);
+        if (last.length === newest) return last;
+      }
+      return starts.messages(chatId, await forChat(chatId).messages(chatId));
+    },
     'agent.subagents': chatId => forChat(chatId).subagents(chatId),
 
     'agent.createChat': gates.localOnly((...chat) => createChat(services, ...chat)),

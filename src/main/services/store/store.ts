@@ -146,6 +146,11 @@ export class Store {
     return this.#messages.listMessages(chatId);
   }
 
+  /** The oldest of them first. */
+  lastMessages(chatId: string, count: number): MessageRecord[] {
+    return this.#messages.lastMessages(chatId, count);
+  }
+
   /** A new message comes last; one that is there keeps its place. */
   putMessage(chatId: string, message: MessageRecord): void {
     this.#messages.putMessage(chatId, message);

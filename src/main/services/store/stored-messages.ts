@@ -4,6 +4,7 @@ import { type Atomic, recordIn, type StatementSource } from './statements.ts';
 import { StoredMessageSearch } from './stored-message-search.ts';
 
 const LIST = 'SELECT doc FROM messages WHERE chat_id = ? ORDER BY position';
+const LAST = `${LIST} DESC LIMIT ?`;
 /** A message keeps the place at which it first came. */
 const WRITE = `INSERT INTO messages (chat_id, id, position, doc)
   VALUES (?1, ?2, (SELECT coalesce(max(position), 0) + 1 FROM messages WHERE chat_id = ?1), ?3)
@@ -36,6 +37,13 @@ export class StoredMessages {
     return this.#statement(LIST)
       .all(chatId)
       .map(recordIn<MessageRecord>);
+  }
+
+  lastMessages(chatId: string, count: number): MessageRecord[] {
+    return this.#statement(LAST)
+      .all(chatId, count)
+      .map(recordIn<MessageRecord>)
+      .reverse();
   }
 
   putMessage(chatId: string, message: MessageRecord): void {
