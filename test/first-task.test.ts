@@ -43,6 +43,10 @@ test('a new user does a first task by mouse and keys, and goes on the next day',
   await tomorrow.type('What is there now?\n');
   await tomorrow.see(/This is what I found in the folder:.*list\.md/);
   expect(chatIds()).toBe(made);
+  await tomorrow.press('Control+n');
+  await tomorrow.see('Vera, what should I do?');
+  await tomorrow.press('Control+[');
+  await tomorrow.see('This is what I found in the folder');
   expect(today.output + tomorrow.output).not.toMatch(/renderer(?!: loaded)/);
 });
 

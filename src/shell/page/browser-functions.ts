@@ -1,9 +1,12 @@
 /** Keeps the keys and menus of the browser out of the application's windows. */
 export function silenceBrowser(): void {
-  // After the page's own listeners, whose keys are none of the browser's.
-  addEventListener('keydown', event => {
-    if (!event.defaultPrevented && isBrowserKey(event)) event.preventDefault();
-  });
+  // The page's own listeners come first, though they are added later: they would take a key that
+  // is silenced for one that has been handled.
+  const listenLast = () => {
+    removeEventListener('keydown', silenceKey);
+    addEventListener('keydown', silenceKey);
+  };
+  addEventListener('keydown', listenLast, { capture: true });
   addEventListener('contextmenu', event => {
     if (!offersText(event)) event.preventDefault();
   });
@@ -15,6 +18,10 @@ export function silenceBrowser(): void {
       event.dataTransfer.dropEffect = 'none';
     });
   }
+}
+
+function silenceKey(event: KeyboardEvent): void {
+  if (isBrowserKey(event)) event.preventDefault();
 }
 
 /** What people edit, select and read with. */
