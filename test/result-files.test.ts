@@ -23,7 +23,7 @@ test('the built-in agent asks, writes and hands over a file, which opens in the 
   await app.click(/^Checklist/);
   await app.see('Done: I have written list.md.');
   await app.see({ name: 'Task work folder', within: CARD });
-  await app.see({ name: /^Write list.md with$/, within: { css: '.sidebar' } });
+  await app.see({ name: /^Write list.md$/, within: { css: '.sidebar' } });
 
   setProgram('exit 3');
   await app.click({ name: 'Open', within: CARD });

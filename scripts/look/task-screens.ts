@@ -4,6 +4,7 @@ import type { Screen } from './screens.ts';
 import type { Stage } from './stage.ts';
 
 export const TASK_SCREENS: readonly Screen[] = [
+  { name: 'task-folders', open: ({ app, t }) => app.click(t('composer.add')) },
   { name: 'task-isolation', open: stage => pressChip(stage, 'composer.isolation') },
   { name: 'task-network', open: allowDomains },
   { name: 'task-approvals', open: stage => pressChip(stage, 'composer.approvals') },

@@ -21,6 +21,8 @@ const ANSWER = /"="(.*)"/s;
 /** The application asks for a chat's title in English, and quotes the task so. */
 const TASK_TO_NAME = /<request>\n(.*?)\n<\/request>/s;
 const TITLE_WORDS = 6;
+/** What only led on to the words that a title leaves out. */
+const DANGLING_END = /(?: (?:with|of|for|to|in|and|an?|the|со?|из|для|в|на|и))*[:,]?$/i;
 
 /** The ways to see a folder, the best first: some may be missing, or fail. */
 const LOOKS = [
@@ -119,7 +121,8 @@ function isTitleRequest(messages: readonly ModelMessage[]): boolean {
 
 function titleOf(task: string): string {
   const [beforeQuote = ''] = task.split(/(?<=.)[«"“]/s);
-  return beforeQuote.trim().split(/\s+/).slice(0, TITLE_WORDS).join(' ');
+  const words = beforeQuote.trim().split(/\s+/).slice(0, TITLE_WORDS);
+  return words.join(' ').replace(DANGLING_END, '');
 }
 
 /** A file that is there already stays as it is. */
