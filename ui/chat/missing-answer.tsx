@@ -2,6 +2,7 @@ import type { ChatRecord, MessageRecord } from '../../src/domain/chat-records.ts
 import { isBusy } from '../../src/domain/chat-rules.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { useFocusComposer } from '../composer/use-focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { Callout } from '../kit/callout.tsx';
 import { useDelayedFlag } from '../kit/delayed-flag.ts';
@@ -18,13 +19,18 @@ interface MissingAnswerProps {
 export function MissingAnswer({ chat, last }: MissingAnswerProps) {
   const t = useT();
   const { chats } = useApp();
+  const focusComposer = useFocusComposer();
   const unanswered = last?.role === 'user' && !last.compaction && !isBusy(chat.status);
   const wentWell = !last || (last.role === 'assistant' && last.status !== 'error');
   const refused = chat.status === 'error' && wentWell;
   if (!useDelayedFlag(unanswered || refused, SETTLE_MS)) return null;
+  const sendAgain = (messageId: string) => {
+    focusComposer();
+    void chats.resend(chat.id, messageId);
+  };
   // A message that was refused is back in the composer, and is sent again from there.
   const resend = unanswered && (
-    <Button size="sm" icon="refresh" onClick={() => void chats.resend(chat.id, last.id)}>
+    <Button size="sm" icon="refresh" onClick={() => sendAgain(last.id)}>
       {t('chat.resend')}
     </Button>
   );

@@ -3,6 +3,7 @@ import type { ChatRecord, MessageRecord } from '../../src/domain/chat-records.ts
 import { useApp } from '../app/app-context.tsx';
 import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
+import { useFocusComposer } from '../composer/use-focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { Icon } from '../kit/icon.tsx';
 import './next-step.css';
@@ -18,9 +19,15 @@ export function NextStep({ chat, last, undone }: NextStepProps) {
   const t = useT();
   const { chats, chatSettings } = useApp();
   const { busy, run } = useAction({ exclusive: true });
+  const focusComposer = useFocusComposer();
   if (last?.role !== 'assistant') return null;
+  // The button goes once it is pressed, and would leave the keyboard nowhere.
+  const take = (step: () => Promise<unknown>) => {
+    focusComposer();
+    return run(step);
+  };
   if (chat.status === 'error' && last.interrupted && !undone) {
-    const goOn = () => run(() => chats.continueTask(chat.id, t('chat.continueText')));
+    const goOn = () => take(() => chats.continueTask(chat.id, t('chat.continueText')));
     return (
       <Button className="next-step" size="sm" icon="play" busy={busy} onClick={goOn}>
         {t('chat.continueTask')}
@@ -28,7 +35,7 @@ export function NextStep({ chat, last, undone }: NextStepProps) {
     );
   }
   if (chat.status !== 'done' || !isPlanMode(chat.settings)) return null;
-  const execute = () => run(() => chatSettings.executePlan(chat.id, t('chat.plan.executeText')));
+  const execute = () => take(() => chatSettings.executePlan(chat.id, t('chat.plan.executeText')));
   return (
     <div className="next-step next-step-plan" role="status">
       <Icon name="list" />
