@@ -5,7 +5,8 @@ import type { MessageQueue } from './message-queue.ts';
 /** A model request of a chat that is tried again after trouble with the network. */
 export interface ChatNetworkRetry {
   readonly attempt: number;
-  readonly of: number;
+  /** Missing when the engine tries again by itself: it names no limit. */
+  readonly of?: number;
 }
 
 /** How far a change of settings has come that restarts a chat's environment. */

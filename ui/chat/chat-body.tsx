@@ -28,6 +28,7 @@ export function ChatBody({ chatId, loadFailed }: ChatBodyProps) {
   const t = useT();
   const chat = useStore(state => chatById(state, chatId));
   const reconfiguring = useStore(state => state.reconfiguring[chatId] !== undefined);
+  const retrying = useStore(state => state.network[chatId] !== undefined);
   const { messages, undone } = useChatMessages(chatId);
   const shown = useFrozen(messages, reconfiguring);
   const isSlow = useDelayedFlag(messages === undefined && !loadFailed, LOADING_HINT_DELAY);
@@ -49,7 +50,9 @@ export function ChatBody({ chatId, loadFailed }: ChatBodyProps) {
           <MissingAnswer chat={chat} last={messages.at(-1)} />
         )}
         {chat && <NextStep chat={chat} last={messages?.at(-1)} undone={undone} />}
-        {chat?.status === 'running' && <TurnStatusLine messages={messages ?? NO_MESSAGES} />}
+        {chat?.status === 'running' && (
+          <TurnStatusLine messages={messages ?? NO_MESSAGES} retrying={retrying} />
+        )}
       </div>
     </div>
   );

@@ -116,6 +116,7 @@ test('an interrupted task can be continued, and a finished plan carried out', as
   await chat.show([question('q', 'Go'), cut], { status: 'error' }, { 'agent.send': true });
   await page.getByRole('button', { name: 'Continue the task' }).click();
   await expect.poll(sent).toEqual([expect.stringMatching(/^Continue the interrupted task/)]);
+  await page.locator('.message-field:focus').waitFor();
 
   const settings = { ...DEFAULT_TASK_SETTINGS, agent: PLAN_AGENT };
   await chat.show(
@@ -156,4 +157,13 @@ test('while new settings restart the agent, the feed keeps what it showed', asyn
   expect(await page.getByRole('log').innerText()).toMatch(/^Line 1\s*$/);
   await chat.tell({ type: 'chat.reconfiguring', chatId: CHAT_ID, phase: null });
   await page.getByText('Line 2').waitFor();
+});
+
+test('a chat whose model is asked again says so instead of seeming to hang', async () => {
+  await using chat = await openChatPage();
+  await chat.show([growing(1)], { status: 'running' });
+  await chat.tell({ type: 'chat.network', chatId: CHAT_ID, retry: { attempt: 1, of: 5 } });
+  await chat.page.getByRole('status', { name: 'trying again' }).waitFor();
+  await chat.tell({ type: 'chat.network', chatId: CHAT_ID, retry: null });
+  await chat.page.getByRole('status', { name: 'The agent is working' }).waitFor();
 });

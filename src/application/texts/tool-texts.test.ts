@@ -18,6 +18,7 @@ test.each([
 
 test.each([
   ['tool-rejected-by-user', 'You declined this action.'],
+  ['Tool execution aborted', 'The action was stopped before its end.'],
   ['File not found: /work/a.txt', null],
 ])('the failure %j is worded as %j', (error, text) => {
   expect(toolErrorText(t, error)).toBe(text);

@@ -1,4 +1,5 @@
 /** What tools have printed or failed with, where the application's own notes stand in it. */
+import { tellsOfAbort } from '../../domain/aborted-step.ts';
 import { errorMessageText } from './error-texts.ts';
 import type { TextKey, Translator } from './translator.ts';
 
@@ -17,6 +18,7 @@ export function toolOutputText(t: Translator, output: string): string {
 
 /** Null where only the tool's own words can tell what went wrong, such as "File not found". */
 export function toolErrorText(t: Translator, error: string): string | null {
+  if (tellsOfAbort(error)) return t('chat.step.aborted');
   const text = errorMessageText(t, error);
   return text === t('error.unexpected') ? null : text;
 }

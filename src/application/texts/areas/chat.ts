@@ -147,6 +147,10 @@ export const CHAT_TEXTS = areaTexts({
   'chat.undo': { ru: 'Отменить запрос', en: 'Undo request' },
   'chat.agent': { ru: 'Агент', en: 'Agent' },
   'chat.working': { ru: 'Агент работает', en: 'The agent is working' },
+  'chat.retrying': {
+    ru: 'Модель не отвечает, пробуем ещё раз',
+    en: 'The model is not answering; trying again',
+  },
   'chat.replyReady': { ru: 'Ответ готов', en: 'The reply is ready' },
   'chat.stopped': { ru: 'Вы остановили агента', en: 'You stopped the agent' },
   'chat.error': { ru: 'Ошибка', en: 'Error' },
@@ -165,6 +169,10 @@ export const CHAT_TEXTS = areaTexts({
   'chat.unanswered': {
     ru: 'Агент не ответил на это сообщение',
     en: 'The agent has not answered this message',
+  },
+  'chat.sendUnconfirmed': {
+    ru: 'Агент не подтвердил, что получил сообщение. Загляните в чат, прежде чем отправлять его снова.',
+    en: 'The agent has not confirmed that it got the message. Check the chat before you send it again.',
   },
   'chat.notDelivered': {
     ru: 'Последнее сообщение не дошло до агента',
@@ -261,6 +269,7 @@ export const CHAT_TEXTS = areaTexts({
     ru: '… остальной вывод опущен',
     en: '… the rest of the output was left out',
   },
+  'chat.step.aborted': { ru: 'Действие прервано.', en: 'The action was stopped before its end.' },
   'chat.step.timedOut': {
     ru: 'Команда остановлена по времени.',
     en: 'The command was stopped: its time ran out.',

@@ -64,6 +64,15 @@ test.each([
   expect(store.getChat(CHAT)?.title).toBe(expected);
 });
 
+test('the window is told while the engine waits to ask the model again', () => {
+  const { hear, told } = followedChat({ status: 'running' });
+  for (const [type, properties] of [busy, retry, busy, busy]) {
+    hear(type, { sessionID: SESSION, ...properties });
+  }
+  const retries = told.flatMap(event => (event.type === 'chat.network' ? [event.retry] : []));
+  expect(retries).toEqual([{ attempt: 1 }, null]);
+});
+
 test('an incomplete event changes nothing, and neither does one of a stranger', () => {
   const { hear, told, state } = followedChat();
   const message = { id: 'm', sessionID: SESSION, role: 'assistant', time: { created: 1 } };

@@ -10,7 +10,9 @@ import type { EventHandler, EventServices } from './event-handler.ts';
 
 const text = z.string();
 const sessionEvent = z.object({ sessionID: text });
-const sessionStatusEvent = sessionEvent.extend({ status: z.object({ type: text.min(1) }) });
+const sessionStatusEvent = sessionEvent.extend({
+  status: z.object({ type: text.min(1), attempt: z.number().optional() }),
+});
 const sessionInfoEvent = z.object({
   info: z.object({
     id: text.min(1),
@@ -40,6 +42,12 @@ export const sessionStatus: EventHandler = (services, properties) => {
   if (!state) return;
   if (status.type === 'idle') becameIdle(services, { sid, state });
   else works(services, { sid, state });
+  // An answer that breaks off in its midst is asked for again by the engine, not by the relay.
+  if (status.type === 'retry' && status.attempt !== undefined) {
+    services.sessions.networkRetry(sid, { attempt: status.attempt });
+  } else if (status.type === 'busy') {
+    services.sessions.networkRetry(sid, null);
+  }
 };
 
 export const sessionIdle: EventHandler = (services, properties) => {

@@ -10,8 +10,6 @@ const TRUNCATED = 'tool-output-truncated';
 const DENIED_NOTE =
   'The user has specified a rule which prevents you from using this specific tool call.';
 const REJECTED_NOTE = /^the user (?:has )?rejected permission to use this (?:specific )?tool call/i;
-const ABORTED_NOTE =
-  /^(?:tool execution aborted|user aborted the command|the operation was aborted)[.!]?$/i;
 
 const TRUNCATED_NOTE =
   'The tool call succeeded but the output was truncated. Full output saved to: ';
@@ -61,10 +59,6 @@ export function shellOutcome(rawOutput: string): ShellOutcome {
     aborted ? 'Команда остановлена.' : timedOut ? 'Команда остановлена по времени.' : note,
   ];
   return { output: shown.filter(Boolean).join('\n\n'), stopped: aborted || timedOut };
-}
-
-export function tellsOfAbort(error: string): boolean {
-  return ABORTED_NOTE.test(error.trim());
 }
 
 /** The result of a subagent or the text of a skill comes between tags that only the model reads. */

@@ -1,17 +1,12 @@
 /** What a step shows when it is opened. */
+import { tellsOfAbort } from '../../../../domain/aborted-step.ts';
 import type { ToolDetails, ToolKind } from '../../../../domain/message-parts.ts';
 import { redactSecrets } from '../../secrets.ts';
 import { type EngineToolPart, toolInput, toolMetadata } from '../engine-records.ts';
 import { type MappingContext, mappedFile } from '../mapping/mapping-context.ts';
 import { createsFile, patchedFiles } from './call-files.ts';
 import { createdDiff, diffHunks } from './diff-hunks.ts';
-import {
-  type ShellOutcome,
-  shellOutcome,
-  tellsOfAbort,
-  toolText,
-  withoutModelTags,
-} from './engine-notes.ts';
+import { type ShellOutcome, shellOutcome, toolText, withoutModelTags } from './engine-notes.ts';
 import { toolImages } from './tool-images.ts';
 
 export function toolDetails(
