@@ -72,7 +72,7 @@ test('signing in reaches the state of the window', async () => {
     await router.authorize(String(await shown('auth.url')));
     await expect.poll(() => shown('auth')).toMatchObject({ kind: 'signed-in' });
     await expect.poll(() => shown('models')).not.toHaveLength(0);
-    await expect.poll(() => shown('balance')).toMatchObject({ balance: 25 });
+    await expect.poll(() => shown('balance')).toMatchObject({ balance: 500 });
   } finally {
     await keyring.stop();
   }

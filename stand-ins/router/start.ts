@@ -34,7 +34,8 @@ export interface StandInRouterOptions extends LoopbackPlace {
   readonly onRequest?: (request: ReceivedRequest) => void;
 }
 
-const START_CREDITS = 25;
+/** Well above what the application calls a low balance. */
+const START_CREDITS = 500;
 const TEST_USER: AccountUser = { name: 'Vera Test', email: 'vera@example.org' };
 
 export async function startStandInRouter(

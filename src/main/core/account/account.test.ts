@@ -29,7 +29,7 @@ test('a sign-in brings models and credits to the windows, and a sign-out takes t
   await expect.poll(() => last('catalog')?.models).not.toHaveLength(0);
   await expect
     .poll(() => last('balance'))
-    .toMatchObject({ snapshot: { balance: { balance: 25 } } });
+    .toMatchObject({ snapshot: { balance: { balance: 500 } } });
   expect(last('auth')).toEqual({ port: 'auth', state: signedIn });
   expect(await core.dispatch('usage.device', [])).toMatchObject({ today: 0, total: 0 });
   await expect(core.dispatch('auth.signIn', ['https://other.test'])).rejects.toThrow('already');

@@ -37,7 +37,7 @@ test('asks at once and then again and again, until it is stopped', async () => {
   const { router, balance, requests } = await signedIn({ intervalMs: 100 });
   balance.start();
   balance.start();
-  await expect.poll(() => balance.current().balance?.balance).toBe(25);
+  await expect.poll(() => balance.current().balance?.balance).toBe(500);
   router.setBalance(7);
   await expect.poll(() => balance.current().balance?.balance).toBe(7);
   balance.stop();
@@ -57,7 +57,7 @@ test('a short outage shows nowhere, a long one after the last retry', async () =
   router.cause({ status: 503, times: 1 + RETRIES.length });
   await balance.refresh();
   await expect.poll(kinds).toEqual(['online', 'offline']);
-  expect(balance.current().balance?.balance).toBe(25);
+  expect(balance.current().balance?.balance).toBe(500);
   expect(requests).toHaveLength(7);
   await balance.refresh();
   expect(kinds()).toEqual(['online', 'offline', 'online']);

@@ -36,7 +36,7 @@ test('asks the router everything that a signed-in user needs', async () => {
   expect(told.at(-1)).toBe(text);
 
   const credits = await client.credits(key);
-  expect(credits.balance).toBeLessThan(25);
+  expect(credits.balance).toBeLessThan(500);
   expect(credits.freeQuota?.limit).toBeGreaterThan(0);
   expect(await client.key(key)).toMatchObject({ id: keyId, disabled: false });
   await client.revokeKey(key);
