@@ -66,3 +66,18 @@ test('the theme follows the system until the user chooses one', async () => {
   await page.evaluate('app.settings.setTheme("light")');
   await expect.poll(theme).toBe('light');
 });
+
+test('a notice covers neither the banners nor the composer', async () => {
+  const page = await openWindow();
+  await page.setViewportSize({ width: 900, height: 640 });
+  // It stays for as long as it is measured.
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(60_000);
+  await page.evaluate(`app.store.patch(() => ({ router: { kind: 'offline' } }));
+    app.toasts.toast('The file could not be attached. '.repeat(3))`);
+  const edge = (selector: string, side: 'top' | 'bottom') =>
+    page.locator(selector).evaluate((element, side) => element.getBoundingClientRect()[side], side);
+  const banners = await edge('.status-banners', 'bottom');
+  expect(await edge('.toast', 'top')).toBeGreaterThanOrEqual(banners);
+  expect(await edge('.toast', 'bottom')).toBeLessThan(await edge('.center textarea', 'top'));
+});
