@@ -9,6 +9,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { makeTranslator, type UiLanguage } from '../src/application/texts/translator.ts';
 import { messageOf } from '../src/shared/message-of.ts';
 import type { App } from '../test/support/app.ts';
+import { systemSpeaks } from '../test/support/app-process.ts';
 import { createAppProfile } from '../test/support/app-profile.ts';
 import { buildPages } from './build.ts';
 import { SCREENS, type Screen } from './look/screens.ts';
@@ -55,7 +56,7 @@ async function photograph(screen: Screen, language: UiLanguage): Promise<void> {
   if (pictures.length === 0) return;
   await using profile = await createAppProfile();
   const start = screen.signedOut ? profile.open : profile.start;
-  const app = await start({ env: { LC_ALL: '', LANG: 'en_US.UTF-8', LANGUAGE: language } });
+  const app = await start({ env: systemSpeaks(language) });
   await app.resize(USUAL_SIZE.width, USUAL_SIZE.height);
   await app.see({ css: '#main' });
   await screen.open?.({ app, profile, t: makeTranslator(language, 'linux') });

@@ -6,6 +6,7 @@ import { CRED_FILE } from '../src/main/services/account/key-file.ts';
 import { startPrivateKeyring } from '../src/shell/system/private-keyring.ts';
 import { startStandInRouter } from '../stand-ins/router/start.ts';
 import { type App, startApp } from './support/app.ts';
+import { systemSpeaks } from './support/app-process.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
 import { workingApp } from './support/working-app.ts';
 
@@ -39,7 +40,7 @@ test.each([
   ['ru', 'Войти через Tarn LLM'],
 ])('a system that speaks "%s" is greeted so, also in the browser', async (language, button) => {
   const { open, router } = await workingApp();
-  const app = await open({ env: { LC_ALL: 'en_US.UTF-8', LANGUAGE: language } });
+  const app = await open({ env: systemSpeaks(language) });
   await app.click(button);
   await expect.poll(() => stateOf(app)).toHaveProperty('url');
   const waiting = await stateOf(app);

@@ -10,6 +10,7 @@ import {
 import { askedQuestion, finishedTask, runningTask } from './first-task.ts';
 import type { Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
+import { TROUBLE_SCREENS } from './trouble-screens.ts';
 
 type Road = (stage: Stage) => Promise<unknown>;
 
@@ -32,7 +33,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-running', open: beginConversation },
   { name: 'chat-steps', open: unfoldConversation, scrolls: '.chat-body' },
   { name: 'chat-summary', open: summariseConversation, scrolls: '.chat-body' },
-  { name: 'banner', open: askTooOften },
+  ...TROUBLE_SCREENS,
   { name: 'account-menu', open: presses('account.menu') },
   { name: 'new-project', open: presses('nav.newProject') },
   { name: 'chat-queue', open: runningTask },
@@ -83,14 +84,6 @@ async function failSignIn(stage: Stage): Promise<void> {
   profile.router.cause({ status: 503 });
   await profile.allowSignIn(app);
   await app.see(t('auth.failed'));
-}
-
-async function askTooOften({ app, profile }: Stage): Promise<void> {
-  profile.router.cause({ path: '/v1/credits', status: 429, retryAfter: '90', times: 2 });
-  // The first may only join the one that followed the sign-in.
-  await app.call('balance.refresh');
-  await app.call('balance.refresh');
-  await app.see({ css: '.status-banners' });
 }
 
 async function showControls({ app }: Stage): Promise<void> {

@@ -21,6 +21,11 @@ const START_LIMIT = 30_000;
 const STOP_LIMIT = 15_000;
 const LEFT_OVER_LIMIT = 10_000;
 
+/** Without LC_ALL: it would reach the agents' shells, which complain of a locale they lack. */
+export function systemSpeaks(language: string) {
+  return { LC_ALL: '', LC_MESSAGES: 'en_US.UTF-8', LANGUAGE: language };
+}
+
 export class AppProcess implements AsyncDisposable {
   readonly dataDir: string;
   /** The port events that the page has received until now. */
