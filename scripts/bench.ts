@@ -13,12 +13,13 @@ import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
-import { start } from './benchmarks/start.ts';
+import { processStart, start } from './benchmarks/start.ts';
 import { slowKeys, typicalKey } from './benchmarks/typing.ts';
 import { buildPages } from './build.ts';
 
 const benchmarks: readonly Benchmark[] = [
   start,
+  processStart,
   roundTrip,
   upload,
   searchFrequent,

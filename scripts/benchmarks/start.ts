@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { startApp } from '../../test/support/app.ts';
 import { type AppProfile, createAppProfile } from '../../test/support/app-profile.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
@@ -12,26 +13,45 @@ const PAINTED = `new Promise(painted => {
   new PerformanceObserver(painted).observe({ type: 'paint', buffered: true });
 })`;
 
+const REFERENCE = 'the same browser, until it shows an empty window';
+
 /** What a user who is signed in waits for. It is meant to be at most 1 s more than the reference. */
 export const start: Benchmark = {
   name: 'npm start, until the window takes a task',
-  reference: 'the same browser, until it shows an empty window',
+  reference: REFERENCE,
   async measure(display) {
-    using folder = disposableFolder();
     await using profile = await createAppProfile();
     await (await profile.start()).stop();
-    const samples: Sample[] = [];
-    for (let run = 0; run <= RUNS; run += 1) {
-      const ours = await startOurs(profile, display);
-      const reference = await startReference(folder.path);
-      // The very first start has folders to fill, which no other has.
-      if (run > 0) samples.push({ ours, reference });
-    }
-    return samples;
+    return await besideEmptyBrowser(() => startWithNpm(profile, display));
   },
 };
 
-async function startOurs({ dataDir, env }: AppProfile, display: string): Promise<number> {
+/** The application's own share. It is meant to be at most 1.5 times the reference. */
+export const processStart: Benchmark = {
+  name: 'start of the process, until a port call is answered',
+  reference: REFERENCE,
+  async measure(display) {
+    using data = disposableFolder();
+    return await besideEmptyBrowser(async () => {
+      const begin = performance.now();
+      await using app = await startApp({ dataDir: data.path, display });
+      await app.call('update.state');
+      return performance.now() - begin;
+    });
+  },
+};
+
+async function besideEmptyBrowser(startOurs: () => Promise<number>): Promise<Sample[]> {
+  using folder = disposableFolder();
+  const samples: Sample[] = [];
+  for (let run = 0; run <= RUNS; run += 1) {
+    samples.push({ ours: await startOurs(), reference: await startReference(folder.path) });
+  }
+  // The very first start has folders to fill, which no other has.
+  return samples.slice(1);
+}
+
+async function startWithNpm({ dataDir, env }: AppProfile, display: string): Promise<number> {
   const probe = `--node-options=--import=${new URL('start-probe.js', import.meta.url)}`;
   const begin = performance.now();
   const npm = spawn('npm', ['start', probe, '--', `--user-data-dir=${dataDir}`], {
