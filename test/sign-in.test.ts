@@ -3,36 +3,23 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { AuthState } from '../src/domain/auth-state.ts';
 import { CRED_FILE } from '../src/main/services/account/key-file.ts';
-import { startPrivateKeyring } from '../src/shell/system/private-keyring.ts';
-import { startStandInRouter } from '../stand-ins/router/start.ts';
-import { type App, startApp } from './support/app.ts';
+import type { App } from './support/app.ts';
 import { systemSpeaks } from './support/app-process.ts';
-import { disposableFolder } from './support/disposable-folder.ts';
 import { workingApp } from './support/working-app.ts';
 
 const stateOf = async (app: App) => (await app.call('auth.state')) as AuthState;
 
 test('whoever signed in is so after the next start', async () => {
-  using data = disposableFolder();
-  using keys = disposableFolder();
-  await using router = await startStandInRouter();
-  const keyring = await startPrivateKeyring(keys.path);
-  const options = { dataDir: data.path, env: { DBUS_SESSION_BUS_ADDRESS: keyring.bus } };
-  try {
-    await using app = await startApp(options);
-    const signedIn = app.call('auth.signIn', router.url);
-    await expect.poll(() => stateOf(app)).toHaveProperty('url');
-    const waiting = await stateOf(app);
-    await router.authorize('url' in waiting ? waiting.url : '');
-    expect(await signedIn).toMatchObject({ kind: 'signed-in' });
-    await app.stop();
-    expect(readFileSync(join(data.path, CRED_FILE), 'latin1')).not.toContain(router.url);
+  const { open, allowSignIn, router, dataDir } = await workingApp();
+  const app = await open();
+  const signedIn = app.call('auth.signIn', router.url);
+  await allowSignIn(app);
+  expect(await signedIn).toMatchObject({ kind: 'signed-in' });
+  await app.stop();
+  expect(readFileSync(join(dataDir, CRED_FILE), 'latin1')).not.toContain(router.url);
 
-    await using next = await startApp(options);
-    await expect.poll(() => stateOf(next)).toMatchObject({ kind: 'signed-in' });
-  } finally {
-    await keyring.stop();
-  }
+  const next = await open();
+  await expect.poll(() => stateOf(next)).toMatchObject({ kind: 'signed-in' });
 });
 
 test.each([
