@@ -1,7 +1,7 @@
 /**
  * Brings a machine to where the project's commands work: the packages of the lock file, then the
  * system programs that are missing. Plain JavaScript for Node.js 18 and later, because it runs
- * before the project's own Node.js is there. With the word "test" it also sees to what tests need.
+ * before the project's own Node.js is there.
  */
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
@@ -10,20 +10,23 @@ import { delimiter, isAbsolute, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const forTests = process.argv[2] === 'test';
 
-try {
-  installPackages();
-  installPrograms();
-} catch (error) {
-  console.error(`\n${error.message}\n`);
-  process.exitCode = 1;
+/** Answers whether packages were installed. What it can't do ends the process, with the reason. */
+export function setUp({ forTests }) {
+  try {
+    const installed = installPackages();
+    installPrograms(forTests);
+    return installed;
+  } catch (error) {
+    console.error(`\n${error.message}\n`);
+    process.exit(1);
+  }
 }
 
 /** Compares contents, since a checkout gives every file a new time. */
 function installPackages() {
   const stamp = join(root, 'node_modules', '.set-up');
-  if (textOf(stamp) === wantedPackages()) return;
+  if (textOf(stamp) === wantedPackages()) return false;
   console.log('Installing packages…');
   // An older npm would write the lock file anew in its own way: set-up changes no file of ours.
   const install = ['install', '--include=dev', '--no-save'];
@@ -39,6 +42,7 @@ function installPackages() {
     );
   }
   writeFileSync(stamp, wantedPackages());
+  return true;
 }
 
 function wantedPackages() {
@@ -47,8 +51,8 @@ function wantedPackages() {
   return hash.digest('hex');
 }
 
-function installPrograms() {
-  const missing = neededPrograms().filter(({ places }) => !places.some(isInstalled));
+function installPrograms(forTests) {
+  const missing = neededPrograms(forTests).filter(({ places }) => !places.some(isInstalled));
   if (missing.length === 0) return;
   const packages = missing.map(program => program.package);
   const install = `apt-get install -y --no-install-recommends ${packages.join(' ')}`;
@@ -69,7 +73,7 @@ function installPrograms() {
 }
 
 /** Each with the places where it may be: a path, or a name to look for on the PATH. */
-function neededPrograms() {
+function neededPrograms(forTests) {
   const programs = [];
   // A browser that somebody chose is theirs to install.
   if (!process.env.TARN_BROWSER) {

@@ -5,7 +5,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import { buildPages } from './build.ts';
 import { placeKeyring } from './development-keyring.ts';
 import { placeStandInRouter } from './stand-in-router.ts';
@@ -15,12 +14,7 @@ const RESTART_CODE = 75;
 
 await buildPages();
 
-const needsDisplay =
-  process.platform === 'linux' && !process.env.DISPLAY && !process.env.TARN_VERDAL_BACKGROUND;
-const [display, keyring] = await Promise.all([
-  needsDisplay ? startVirtualDisplay() : undefined,
-  placeKeyring(process.argv.slice(2)),
-]);
+const [display, keyring] = await Promise.all([placeDisplay(), placeKeyring(process.argv.slice(2))]);
 if (display) {
   console.log(`There is no display here: the window opens on a virtual one, ${display.display}.`);
 }
@@ -59,3 +53,11 @@ await standIn?.close();
 await keyring?.stop();
 await display?.stop();
 process.exitCode = exitCode ?? 1;
+
+/** Undefined where none is needed; its code is then not even loaded. */
+async function placeDisplay() {
+  const { DISPLAY, TARN_VERDAL_BACKGROUND } = process.env;
+  if (process.platform !== 'linux' || DISPLAY || TARN_VERDAL_BACKGROUND) return undefined;
+  const { startVirtualDisplay } = await import('../src/shell/system/virtual-display.ts');
+  return startVirtualDisplay();
+}
