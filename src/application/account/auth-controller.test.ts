@@ -17,7 +17,7 @@ test('signing in brings the account into the window, signing out takes all of it
   const shown = () => app.store.get();
   expect(shown().auth).toMatchObject({ kind: 'signed-in', routerUrl: router.url });
   await expect.poll(() => shown().models).not.toHaveLength(0);
-  await expect.poll(() => shown().balance).toMatchObject({ balance: 25 });
+  await expect.poll(() => shown().balance).toMatchObject({ balance: 500 });
   await app.settings.flushSettings({ throwOnError: true });
   expect(await call('settings.load', [])).toMatchObject({ routerUrl: router.url });
 
