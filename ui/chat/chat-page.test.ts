@@ -138,6 +138,9 @@ test('a chat at rest tells of a message that got no answer, and of one that was 
   await expect.poll(() => chat.asked('agent.resend')).toEqual([[CHAT_ID, 'm2']]);
   await chat.changeChat({ status: 'running' });
   await unanswered.waitFor({ state: 'detached' });
+  await chat.changeChat({ status: 'stopped' });
+  await page.getByText('You stopped the agent').waitFor();
+  expect(await unanswered.count()).toBe(0);
 
   await chat.update(answer('a', 'Here'));
   await chat.changeChat({ status: 'error' });

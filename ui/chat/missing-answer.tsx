@@ -6,6 +6,7 @@ import { useFocusComposer } from '../composer/use-focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { Callout } from '../kit/callout.tsx';
 import { useDelayedFlag } from '../kit/delayed-flag.ts';
+import { StoppedNote } from './feed/answer-end.tsx';
 
 /** The status of a chat and its messages are told one after the other. */
 const SETTLE_MS = 700;
@@ -24,6 +25,8 @@ export function MissingAnswer({ chat, last }: MissingAnswerProps) {
   const wentWell = !last || (last.role === 'assistant' && last.status !== 'error');
   const refused = chat.status === 'error' && wentWell;
   if (!useDelayedFlag(unanswered || refused, SETTLE_MS)) return null;
+  // That is no failure, and the message may yet come back to the composer.
+  if (chat.status === 'stopped') return <StoppedNote />;
   const sendAgain = (messageId: string) => {
     focusComposer();
     void chats.resend(chat.id, messageId);

@@ -14,14 +14,7 @@ interface AnswerEndProps {
 export function AnswerEnd({ chatId, message }: AnswerEndProps) {
   const t = useT();
   const { status, error, interrupted, modelId } = message;
-  if (status === 'stopped') {
-    return (
-      <p className="answer-end">
-        <Icon name="stop" size={14} />
-        {t('chat.stopped')}
-      </p>
-    );
-  }
+  if (status === 'stopped') return <StoppedNote />;
   if (status !== 'error') return null;
   const quota = interrupted || error === null ? null : freeQuotaCode(error);
   if (quota) {
@@ -46,5 +39,15 @@ export function AnswerEnd({ chatId, message }: AnswerEndProps) {
         </div>
       )}
     </div>
+  );
+}
+
+export function StoppedNote() {
+  const t = useT();
+  return (
+    <p className="answer-end">
+      <Icon name="stop" size={14} />
+      {t('chat.stopped')}
+    </p>
   );
 }

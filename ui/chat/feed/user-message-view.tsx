@@ -4,6 +4,7 @@ import { isBusy } from '../../../src/domain/chat-rules.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { AttachmentCard } from '../../composer/attachment-card.tsx';
+import { useFocusComposer } from '../../composer/use-focus-composer.ts';
 import { useFilePreview } from '../../files/use-file-preview.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
@@ -24,6 +25,7 @@ export const UserMessageView = memo(function UserMessageView({
 }: UserMessageViewProps) {
   const t = useT();
   const { chats } = useApp();
+  const focusComposer = useFocusComposer();
   const live = useStore(state => isBusy(chatStatus(state, chatId)));
   const { id, text, attachments, compaction } = message;
   if (compaction) return <CompactionDivider chatId={chatId} message={message} />;
@@ -43,7 +45,10 @@ export const UserMessageView = memo(function UserMessageView({
             icon="refresh"
             size="xs"
             label={t('chat.resend')}
-            onClick={() => void chats.resend(chatId, id)}
+            onClick={() => {
+              focusComposer();
+              void chats.resend(chatId, id);
+            }}
           />
         )}
       </div>
