@@ -53,6 +53,8 @@ test.each<[unknown, TextKey, TextParams?, string?]>([
     ' (push-config-refused)',
   ],
   ['some-new-unconfirmed', 'remote.error.outcomeUnknown', {}, ' (some-new-unconfirmed)'],
+  [new Error('another task is running in a different environment'), 'chat.error.environmentBusy'],
+  ['agent-router-error (402): Insufficient credits', 'error.insufficientBalance'],
   ['two-words', 'error.unexpected'],
   ['the opencode server left', 'error.agentService'],
   [new TypeError('Failed to fetch'), 'error.network'],

@@ -27,6 +27,10 @@ const ROUTER_WORDINGS: readonly Wording[] = [
       status === undefined ? t('error.upstream') : t('error.upstreamWithStatus', { status }),
   ],
   [
+    /^agent-router-error \(402\): Insufficient (?:credits|balance)\b/i,
+    t => t('error.insufficientBalance'),
+  ],
+  [
     /^(?:agent-router-error|Ошибка роутера)(?<status> \(\d+\))?(?:: (?<detail>.+))?$/s,
     (t, { status = '', detail }) => {
       const known = detail === 'неизвестная ошибка' ? undefined : detail;
@@ -41,6 +45,9 @@ const ROUTER_WORDINGS: readonly Wording[] = [
 ];
 
 const SERVICE_WORDINGS: readonly Wording[] = [
+  [/^another task is running in a different environment$/, t => t('chat.error.environmentBusy')],
+  [/^the agent is still answering$/, t => t('chat.error.stillAnswering')],
+  [/^model unavailable$/, t => t('chat.error.modelUnavailable')],
   [
     /^(?:Insufficient balance|Недостаточно средств на балансе)[.!]?$/i,
     t => t('error.insufficientBalance'),

@@ -407,6 +407,18 @@ export const CHAT_TEXTS = areaTexts({
     ru: 'Новые настройки задачи не применились. Повторите попытку.',
     en: 'The task’s new settings were not applied. Try again.',
   },
+  'chat.error.environmentBusy': {
+    ru: 'Сейчас работает задача с другими настройками доступа. Дождитесь её завершения или остановите её и повторите попытку.',
+    en: 'A task with other access settings is at work. Wait for it to finish or stop it, then try again.',
+  },
+  'chat.error.stillAnswering': {
+    ru: 'Агент ещё отвечает. Дождитесь ответа или остановите его.',
+    en: 'The agent is still answering. Wait for it to finish or stop it.',
+  },
+  'chat.error.modelUnavailable': {
+    ru: 'Модель этой задачи недоступна. Выберите другую.',
+    en: "This task's model is unavailable. Choose another one.",
+  },
   'chat.error.agentBusyRetry': {
     ru: 'Дождитесь завершения текущей задачи и нажмите «Повторить».',
     en: 'Wait for the current task to finish and press Retry.',
