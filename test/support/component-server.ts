@@ -22,6 +22,15 @@ const TYPES: Readonly<Record<string, string>> = {
   '.css': 'text/css; charset=utf-8',
 };
 
+/**
+ * With every page the browser would load two more for its address bar, and draw through an emulated
+ * graphics card. The list takes the place of Playwright's own, which has "PaintHolding".
+ */
+const LEAN = [
+  '--disable-gpu',
+  '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,PaintHolding',
+];
+
 export async function startComponentServer(): Promise<ComponentServer> {
   const bundles = new Map<string, Promise<Bundle>>();
   let browser: Promise<BrowserServer> | undefined;
@@ -69,5 +78,5 @@ export async function startComponentServer(): Promise<ComponentServer> {
 function launchBrowser(): Promise<BrowserServer> {
   const { env } = process;
   const executablePath = findBrowserProgram({ os: 'linux', env, setting: env.TARN_BROWSER });
-  return chromium.launchServer({ executablePath, host: '127.0.0.1' });
+  return chromium.launchServer({ executablePath, host: '127.0.0.1', args: LEAN });
 }
