@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { AssistantMessage, ChatRecord, MessageRecord } from '../src/domain/chat-records.ts';
 import type { DecisionsSnapshot } from '../src/domain/decisions.ts';
 import type { MessageQueue } from '../src/domain/message-queue.ts';
@@ -11,8 +11,6 @@ import { workingApp } from './support/working-app.ts';
 
 const ID = `chat_req_${'0a'.repeat(16)}`;
 const TURN = { timeout: 40_000 };
-
-vi.setConfig({ testTimeout: 120_000 });
 
 test('a chat that is asked for twice is started once', async () => {
   const { start, asked, engineHolds } = await talkingApp();

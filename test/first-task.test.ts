@@ -5,12 +5,7 @@ import { expect, test } from 'vitest';
 import { temporaryFolder } from './support/temporary-folder.ts';
 import { workingApp } from './support/working-app.ts';
 
-/** Two starts of the application, and two of its engine. */
-const ROAD_LIMIT = 180_000;
-
-test('a new user does a first task by mouse and keys, and goes on the next day', {
-  timeout: ROAD_LIMIT,
-}, async () => {
+test('a new user does a first task by mouse and keys, and goes on the next day', async () => {
   const { open, allowSignIn, dataDir } = await workingApp();
   const viewer = fileViewer();
   const chatIds = () =>

@@ -1,9 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { App } from './support/app.ts';
 import { storeConversations } from './support/stored-conversation.ts';
 import { workingApp } from './support/working-app.ts';
-
-vi.setConfig({ testTimeout: 180_000 });
 
 const FEED = 'document.querySelector("[role=log]")';
 

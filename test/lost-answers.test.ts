@@ -1,10 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { App } from './support/app.ts';
 import { talkingApp } from './support/talking-app.ts';
 
 const FEED = { css: '[role=log]' };
-
-vi.setConfig({ testTimeout: 120_000 });
 
 /** Runs before the page: the first start gets lost, on the way there or back. */
 const badLine = (arrives: boolean) => `{

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { MessageRecord } from '../src/domain/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../src/domain/task-settings.ts';
 import { Store } from '../src/main/services/store/store.ts';
@@ -12,8 +12,6 @@ import { workingApp } from './support/working-app.ts';
 
 const ID = `chat_req_${'0b'.repeat(16)}`;
 const NOW = '(performance.timeOrigin + performance.now())';
-
-vi.setConfig({ testTimeout: 120_000 });
 
 test('a change is made as its card shows it, and not by keys that were meant for something else', async () => {
   const folder = temporaryFolder();

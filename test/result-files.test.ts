@@ -32,9 +32,9 @@ test('the built-in agent asks, writes and hands over a file, which opens in the 
   setProgram(`cat "$1" > '${shown}'`);
   await app.click({ name: 'Open', within: CARD });
   const content = '- [ ] bread\n- [ ] milk';
-  await expect.poll(() => readFileSync(shown, 'utf8'), { timeout: 30_000 }).toBe(content);
+  await expect.poll(() => readFileSync(shown, 'utf8')).toBe(content);
 
   await app.click({ name: 'Save a copy…', within: CARD });
   await app.see('File saved');
   expect(readFileSync(join(desktop, 'list.md'), 'utf8')).toBe(content);
-}, 120_000);
+});

@@ -37,7 +37,7 @@ test('while a turn runs, Enter queues a message with its dropped file, and Ctrl+
 
   await app.type('urgent');
   await app.press('Control+Enter');
-  await expect.poll(() => heard, { timeout: 30_000 }).toEqual(['endless', 'urgent']);
+  await expect.poll(() => heard).toEqual(['endless', 'urgent']);
   await app.see({ name: 'urgent', within: FEED });
   await app.see({ name: 'later', within: TRAY });
 

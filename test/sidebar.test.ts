@@ -4,9 +4,6 @@ import type { App } from './support/app.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
 import { workingApp } from './support/working-app.ts';
 
-/** Two starts of the application, and one of its engine. */
-const ROAD_LIMIT = 180_000;
-
 const inside = (css: string, name: string) => ({ name, within: { css } });
 const inProjects = (name: string) => inside('[aria-label=Projects]', name);
 
@@ -15,9 +12,7 @@ async function choose(app: App, row: string, action: string): Promise<void> {
   await app.click(inside('[role=menu]', action));
 }
 
-test('a project, its chat and what was archived are found again the next day', {
-  timeout: ROAD_LIMIT,
-}, async () => {
+test('a project, its chat and what was archived are found again the next day', async () => {
   const { start } = await workingApp(taskScript([[{ say: 'It is done' }]], [{ say: 'Plans' }]));
   const today = await start({ env: { TARN_VERDAL_TEST_PICK_FOLDER: temporaryFolder() } });
   await today.click('New project');

@@ -6,10 +6,7 @@ import { taskScript } from '../stand-ins/router/script.ts';
 import type { App } from './support/app.ts';
 import { workingApp } from './support/working-app.ts';
 
-const SOON = { timeout: 30_000 };
 const TELLS_OF_POINTER = `<script>onmousemove = () => parent.postMessage('pointed', '*')</script>`;
-
-vi.setConfig({ testTimeout: 120_000 });
 
 test('a widget gets the height it reports within bounds, and the theme of the window', async () => {
   const app = await showing({
@@ -22,9 +19,9 @@ test('a widget gets the height it reports within bounds, and the theme of the wi
   const heights = () =>
     app.evaluate('[...document.querySelectorAll("iframe")].map(frame => frame.clientHeight)');
   await app.choose({ theme: 'light' });
-  await expect.poll(heights, SOON).toEqual([1600, 24, 100]);
+  await expect.poll(heights).toEqual([1600, 24, 100]);
   await app.choose({ theme: 'dark' });
-  await expect.poll(heights, SOON).toEqual([1600, 24, 200]);
+  await expect.poll(heights).toEqual([1600, 24, 200]);
 });
 
 test('a widget reaches neither the network, nor the application, nor its window', async () => {
@@ -60,7 +57,7 @@ test('a widget reaches neither the network, nor the application, nor its window'
       </script>`,
   });
   await expect
-    .poll(() => app.evaluate('heard.find(message => message.failed)?.failed.join(" ")'), SOON)
+    .poll(() => app.evaluate('heard.find(message => message.failed)?.failed.join(" ")'))
     .toBe('network application file bridge parentsBridge storage navigation popup');
   expect(reached).toEqual([]);
   await app.see('Shown');
@@ -82,13 +79,13 @@ test('a widget adds to the draft when it is pressed, and never while the user wr
     Number(await app.evaluate('heard.filter(({ text }) => text === "unasked").length'));
   await app.click('Message the agent');
   await app.type('Mine  ');
-  await expect.poll(pushes, SOON).toBeGreaterThan((await pushes()) + 2);
+  await expect.poll(pushes).toBeGreaterThan((await pushes()) + 2);
   expect([await draft(), await app.focused()]).toEqual([
     'Mine  ',
     expect.not.stringMatching('Pushy'),
   ]);
   await clickInto(app, 'iframe[title="Asking"][style="height: 60px;"]');
-  await expect.poll(draft, SOON).toBe(`Mine\n${'x'.repeat(2000)}`);
+  await expect.poll(draft).toBe(`Mine\n${'x'.repeat(2000)}`);
 });
 
 test("in a widget the browser's keys and menu are off, and a link leaves it where it is", async () => {
@@ -104,12 +101,12 @@ test("in a widget the browser's keys and menu are off, and a link leaves it wher
     </script>`,
   });
   const stopped = () => app.evaluate('[...new Set(heard.flatMap(({ stopped }) => stopped ?? []))]');
-  await expect.poll(stopped, SOON).toEqual(['contextmenu']);
+  await expect.poll(stopped).toEqual(['contextmenu']);
   await clickInto(app, 'iframe[style="height: 60px;"]');
-  await expect.poll(stopped, SOON).toContain('click');
-  await expect.poll(() => app.evaluate('document.activeElement.title'), SOON).toBe('Linked');
+  await expect.poll(stopped).toContain('click');
+  await expect.poll(() => app.evaluate('document.activeElement.title')).toBe('Linked');
   await app.press('F5');
-  await expect.poll(stopped, SOON).toContain('keydown');
+  await expect.poll(stopped).toContain('keydown');
 });
 
 /** A chat in which the agent has shown the widgets, by their titles. `heard` has what they post. */
@@ -135,7 +132,7 @@ async function clickInto(app: App, css: string): Promise<void> {
   await vi.waitUntil(async () => {
     await app.hover({ css });
     return app.evaluate('heard.includes("pointed")');
-  }, SOON);
+  });
   await app.click({ css });
 }
 

@@ -32,7 +32,7 @@ export async function askingAgent(script: ModelScript, settings: Partial<TaskSet
     /** The cards that wait for the user, once there are as many. */
     async asked(count: number): Promise<readonly Card[]> {
       const open = () => cards().filter(isOpenRequest);
-      await expect.poll(() => open().length, { timeout: 20_000 }).toBe(count);
+      await expect.poll(() => open().length).toBe(count);
       return open();
     },
     /** What each step came to, once the turn is over. */

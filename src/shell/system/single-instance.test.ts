@@ -29,7 +29,7 @@ test('of many processes that start at once one holds the folder, also after its 
     expect(holders).toHaveLength(1);
     for (const { child } of holders) await kill(child);
   }
-}, 30_000);
+});
 
 test.each([
   ['an ordinary folder', 'data'],

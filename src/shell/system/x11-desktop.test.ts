@@ -39,7 +39,7 @@ beforeAll(async () => {
   window = await found;
   void window.removeFrame();
   await window.hide();
-}, 30_000);
+});
 
 afterAll(async () => {
   browser.kill('SIGKILL');

@@ -75,7 +75,7 @@ test('an engine reaches the models with its own token, until that is taken back'
   proxy.unregister(proxyToken);
   hostBridge.revokeSessionToken('*');
   expect(await statuses()).toEqual([401, 407, 401]);
-}, 60_000);
+});
 
 test('a live environment follows the domains that the settings allow', async () => {
   const { services, settings } = hostOf('https://router.test', '');

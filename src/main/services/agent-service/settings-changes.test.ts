@@ -131,7 +131,7 @@ test('a folder that the user withdraws is closed to the agent at work', async ()
     { approvals: 'auto-read', folders: [{ path: folder, mode: 'rw' }] },
   );
   await chat.service.send(chat.id, 'Read it twice');
-  await expect.poll(() => chat.heard.length, { timeout: 20_000 }).toBe(2);
+  await expect.poll(() => chat.heard.length).toBe(2);
   expect(await chat.revoke(folder)).toBe(true);
   withdrawn.resolve();
   const [card] = await chat.cardsShown(1);

@@ -9,9 +9,7 @@ import { startHostBridge } from '../host-bridge/host-bridge.ts';
 
 const ROUNDS = 10;
 
-test('chats that make the same calls at the same moment are each known by their own', {
-  timeout: 60_000,
-}, async () => {
+test('chats that make the same calls at the same moment are each known by their own', async () => {
   const callers = new Map<string, readonly string[]>();
   await using router = await startStandInRouter({
     script({ tools, messages }) {

@@ -51,4 +51,4 @@ test('a task goes on with the answer that an agent of the user gave by a rule', 
     },
   ]);
   expect(hub.snapshot().open).toEqual([]);
-}, 60_000);
+});

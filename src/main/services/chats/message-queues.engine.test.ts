@@ -27,7 +27,7 @@ test(
     await agent.reached(id, 'running');
     await queues.sendNow(id, add('urgent'));
     const order = ['urgent', 'stopped on its way', 'second'];
-    await expect.poll(() => asked, { timeout: 30_000 }).toEqual(order);
+    await expect.poll(() => asked).toEqual(order);
     await agent.reached(id, 'done');
     const feed = await agent.service.messages(id);
     expect(feed.map(message => (message.role === 'user' ? message.text : message.status))).toEqual(
@@ -51,7 +51,7 @@ test(
     queues.add(id, 'first', [file], [{ ...file, path }]);
     queues.add(id, 'second', [], []);
     const answered = [expect.stringMatching(/^first\n.*notes\.txt/s), 'second'];
-    await expect.poll(() => asked, { timeout: 30_000 }).toEqual(answered);
+    await expect.poll(() => asked).toEqual(answered);
     await agent.reached(id, 'done');
     expect(queues.all()).toEqual({});
     expect(await agent.service.messages(id)).toHaveLength(4);

@@ -31,7 +31,7 @@ test('a program over its time is ended with all that it has started, deaf or not
   const result = await execCollect(['env', mark, 'sh', '-c', script], { timeoutMs: 300 });
   expect(result).toEqual({ code: null, stdout: 'started\n', stderr: '', timedOut: true });
   expect(processesWith(mark)).toEqual([]);
-}, 10_000);
+}, 30_000);
 
 test('background work that holds the output open does not hold back the result', async () => {
   const mark = `RUN=${randomUUID()}`;
@@ -69,7 +69,7 @@ test('what a program leaves running at its own end goes too', async () => {
 
   await launch(['env', mark, 'sh', '-c', 'sleep 60 & exit 0']);
   expect(await stillRunning(mark, 5000)).toEqual([]);
-}, 10_000);
+}, 30_000);
 
 test('what runs ends with us also when we are killed; what was opened for the user stays', async () => {
   const mark = randomUUID();

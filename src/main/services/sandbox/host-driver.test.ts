@@ -54,7 +54,7 @@ test('the engine runs as a process of the user, and leaves nothing behind', asyn
     await engine.kill();
   }
   expect(processesWith(mark)).toEqual([]);
-}, 30_000);
+});
 
 test('a child gets the variables of the list and its own, and the proxy above all', async () => {
   vi.stubEnv('TARN_SECRET', 'of the application');

@@ -2,15 +2,13 @@ import { expect, test } from 'vitest';
 import { playerOf, taskScript } from '../../../../../stand-ins/router/script.ts';
 import { askingAgent } from '../../../../../test/support/asking-agent.ts';
 
-const ENGINE_TEST = { timeout: 60_000 };
-
 const options = ['Red', 'Blue'].map(label => ({ label, description: '' }));
 const ask = (...questions: readonly string[]) => ({
   call: 'question',
   with: { questions: questions.map(question => ({ question, header: 'Pick', options })) },
 });
 
-test('the agent hears every answer, and that there is none', ENGINE_TEST, async () => {
+test('the agent hears every answer, and that there is none', async () => {
   const results: (string | undefined)[] = [];
   const play = playerOf(taskScript([[ask('Roof?', 'Wall?')], [ask('Door?')], [{ say: 'Done' }]]));
   const agent = await askingAgent(request => {
@@ -41,7 +39,7 @@ test('the agent hears every answer, and that there is none', ENGINE_TEST, async 
   ]);
 });
 
-test('an answer that no engine hears fails, and is not shown as given', ENGINE_TEST, async () => {
+test('an answer that no engine hears fails, and is not shown as given', async () => {
   const agent = await askingAgent(taskScript([[ask('Roof?')]]));
   const { service, id } = agent;
   await service.send(id, 'Go');

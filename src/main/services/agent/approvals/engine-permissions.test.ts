@@ -3,9 +3,7 @@ import { playerOf, taskScript } from '../../../../../stand-ins/router/script.ts'
 import { askingAgent, shell } from '../../../../../test/support/asking-agent.ts';
 import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
 
-const ENGINE_TEST = { timeout: 60_000 };
-
-test('an answer for the whole chat is asked for once', ENGINE_TEST, async () => {
+test('an answer for the whole chat is asked for once', async () => {
   const agent = await askingAgent(
     taskScript([[shell('echo one')], [shell('echo one')], [shell('echo two')], [{ say: 'Done' }]]),
   );
@@ -30,34 +28,30 @@ test('an answer for the whole chat is asked for once', ENGINE_TEST, async () => 
   ]);
 });
 
-test(
-  'what the rules forbid stops neither the steps beside it nor the task',
-  ENGINE_TEST,
-  async () => {
-    const agent = await askingAgent(
-      taskScript([
-        [shell('sudo ls'), shell('echo asked'), shell('echo allowed'), shell('sudo id')],
-        [{ say: 'Done' }],
-      ]),
-      { permissionRules: [{ tool: 'bash', pattern: 'echo allowed', action: 'allow' }] },
-    );
-    const { service, id } = agent;
-    await service.send(id, 'Go');
-    const [card] = await agent.asked(1);
-    expect(card).toMatchObject({ detail: 'echo asked' });
-    await service.answerPermission(id, card?.id ?? '', 'once', '');
-    expect(await agent.outcome()).toEqual([
-      'shell error',
-      'shell completed',
-      'shell completed',
-      'shell error',
-      'Done',
-    ]);
-    expect(agent.cards()).toHaveLength(1);
-  },
-);
+test('what the rules forbid stops neither the steps beside it nor the task', async () => {
+  const agent = await askingAgent(
+    taskScript([
+      [shell('sudo ls'), shell('echo asked'), shell('echo allowed'), shell('sudo id')],
+      [{ say: 'Done' }],
+    ]),
+    { permissionRules: [{ tool: 'bash', pattern: 'echo allowed', action: 'allow' }] },
+  );
+  const { service, id } = agent;
+  await service.send(id, 'Go');
+  const [card] = await agent.asked(1);
+  expect(card).toMatchObject({ detail: 'echo asked' });
+  await service.answerPermission(id, card?.id ?? '', 'once', '');
+  expect(await agent.outcome()).toEqual([
+    'shell error',
+    'shell completed',
+    'shell completed',
+    'shell error',
+    'Done',
+  ]);
+  expect(agent.cards()).toHaveLength(1);
+});
 
-test('the user may refuse one of several steps, and say why', ENGINE_TEST, async () => {
+test('the user may refuse one of several steps, and say why', async () => {
   const heard: string[] = [];
   const play = playerOf(
     taskScript([[shell('echo one'), shell('echo two'), shell('echo three')], [{ say: 'Done' }]]),
@@ -81,7 +75,7 @@ test('the user may refuse one of several steps, and say why', ENGINE_TEST, async
   expect(heard.join()).toMatch(/One is taken\nThree, too/);
 });
 
-test('new settings answer an open card, whatever the user says', ENGINE_TEST, async () => {
+test('new settings answer an open card, whatever the user says', async () => {
   const agent = await askingAgent(
     taskScript([[shell('echo one')], [shell('echo two')], [{ say: 'Done' }]]),
   );
@@ -102,91 +96,79 @@ test('new settings answer an open card, whatever the user says', ENGINE_TEST, as
   ]);
 });
 
-test(
-  'a stopped turn waits for no answer any more, and the next one is its own',
-  ENGINE_TEST,
-  async () => {
-    const question = {
-      question: 'Which?',
-      header: 'Pick',
-      options: [{ label: 'A', description: '' }],
-    };
-    const agent = await askingAgent(
-      taskScript([
-        [
-          shell('echo one'),
-          shell('echo two'),
-          { call: 'question', with: { questions: [question] } },
-        ],
-        [shell('echo three')],
-        [{ say: 'Done' }],
-      ]),
-    );
-    const { service, id } = agent;
-    await service.send(id, 'Go');
-    const cards = await agent.asked(3);
-    await service.stop(id);
-    expect(service.context.chat(id)?.status).toBe('stopped');
-    expect(agent.cards()).toMatchObject(
-      cards.map(({ type }) => (type === 'question' ? { expired: true } : { decision: 'reject' })),
-    );
-    const { env } = service.context;
-    const directory = env?.dirs.get(id) ?? '';
-    for (const kind of ['permission', 'question'] as const) {
-      expect(env && (await listRuntimeRequests(env.runtime, kind, directory, 5000))).toEqual([]);
-    }
-    await service.send(id, 'Go on');
-    const [card] = await agent.asked(1);
-    expect(card).toMatchObject({ detail: 'echo three' });
-    await service.answerPermission(id, card?.id ?? '', 'once', '');
-    expect((await agent.outcome()).slice(-2)).toEqual(['shell completed', 'Done']);
-  },
-);
+test('a stopped turn waits for no answer any more, and the next one is its own', async () => {
+  const question = {
+    question: 'Which?',
+    header: 'Pick',
+    options: [{ label: 'A', description: '' }],
+  };
+  const agent = await askingAgent(
+    taskScript([
+      [shell('echo one'), shell('echo two'), { call: 'question', with: { questions: [question] } }],
+      [shell('echo three')],
+      [{ say: 'Done' }],
+    ]),
+  );
+  const { service, id } = agent;
+  await service.send(id, 'Go');
+  const cards = await agent.asked(3);
+  await service.stop(id);
+  expect(service.context.chat(id)?.status).toBe('stopped');
+  expect(agent.cards()).toMatchObject(
+    cards.map(({ type }) => (type === 'question' ? { expired: true } : { decision: 'reject' })),
+  );
+  const { env } = service.context;
+  const directory = env?.dirs.get(id) ?? '';
+  for (const kind of ['permission', 'question'] as const) {
+    expect(env && (await listRuntimeRequests(env.runtime, kind, directory, 5000))).toEqual([]);
+  }
+  await service.send(id, 'Go on');
+  const [card] = await agent.asked(1);
+  expect(card).toMatchObject({ detail: 'echo three' });
+  await service.answerPermission(id, card?.id ?? '', 'once', '');
+  expect((await agent.outcome()).slice(-2)).toEqual(['shell completed', 'Done']);
+});
 
-test(
-  'subagents start one after another, and not at all once they are off',
-  ENGINE_TEST,
-  async () => {
-    const parts = ['part 1', 'part 2', 'part 3'];
-    const atWork = new Set<string>();
-    const started: string[] = [];
-    const finish = Promise.withResolvers<void>();
-    const agent = await askingAgent(
-      async ({ tools, messages }) => {
-        if (tools.length === 0) return [{ say: 'Title' }];
-        const own = parts.find(part =>
-          messages.some(({ role, text }) => role === 'user' && text === part),
-        );
-        if (own === undefined) {
-          return messages.some(({ role }) => role === 'tool')
-            ? [{ say: 'Done' }]
-            : parts.map(prompt => ({
-                call: 'task',
-                with: { description: prompt, prompt, subagent_type: 'general' },
-              }));
-        }
-        expect(atWork.size).toBe(0);
-        atWork.add(own);
-        started.push(own);
-        if (started.length === 2) await finish.promise;
-        atWork.delete(own);
-        return [{ say: own }];
-      },
-      { subagents: { enabled: true, maxParallel: 1 } },
-    );
-    const { service, id } = agent;
-    await service.send(id, 'Go');
-    await expect.poll(() => started.length, { timeout: 20_000 }).toBe(2);
-    agent.change({ subagents: { enabled: false, maxParallel: 1 } });
-    await service.approvals.refreshPermissions(id);
-    finish.resolve();
-    expect((await agent.outcome()).toSorted()).toEqual([
-      'Done',
-      'agent completed',
-      'agent completed',
-      'agent error',
-    ]);
-    expect(started).toHaveLength(2);
-    expect(agent.cards()).toEqual([]);
-  },
-);
+test('subagents start one after another, and not at all once they are off', async () => {
+  const parts = ['part 1', 'part 2', 'part 3'];
+  const atWork = new Set<string>();
+  const started: string[] = [];
+  const finish = Promise.withResolvers<void>();
+  const agent = await askingAgent(
+    async ({ tools, messages }) => {
+      if (tools.length === 0) return [{ say: 'Title' }];
+      const own = parts.find(part =>
+        messages.some(({ role, text }) => role === 'user' && text === part),
+      );
+      if (own === undefined) {
+        return messages.some(({ role }) => role === 'tool')
+          ? [{ say: 'Done' }]
+          : parts.map(prompt => ({
+              call: 'task',
+              with: { description: prompt, prompt, subagent_type: 'general' },
+            }));
+      }
+      expect(atWork.size).toBe(0);
+      atWork.add(own);
+      started.push(own);
+      if (started.length === 2) await finish.promise;
+      atWork.delete(own);
+      return [{ say: own }];
+    },
+    { subagents: { enabled: true, maxParallel: 1 } },
+  );
+  const { service, id } = agent;
+  await service.send(id, 'Go');
+  await expect.poll(() => started.length).toBe(2);
+  agent.change({ subagents: { enabled: false, maxParallel: 1 } });
+  await service.approvals.refreshPermissions(id);
+  finish.resolve();
+  expect((await agent.outcome()).toSorted()).toEqual([
+    'Done',
+    'agent completed',
+    'agent completed',
+    'agent error',
+  ]);
+  expect(started).toHaveLength(2);
+  expect(agent.cards()).toEqual([]);
+});

@@ -71,7 +71,7 @@ test('chats with the same needs work in one environment, and others wait for the
   await environment.teardown();
   expect(engines()).toEqual([]);
   expect(await computer.tokens()).toEqual(NOTHING_OPEN);
-}, 60_000);
+});
 
 type Interruption = (options: AgentOptions, stop: () => void) => Partial<AgentOptions>;
 
@@ -126,28 +126,24 @@ test.each<[string, Interruption]>([
     }),
   ],
   ['when its engine is ready', atLine('agent: engine ready')],
-])(
-  'a start that is cancelled %s leaves nothing behind',
-  async (_, interruption) => {
-    const { computer, enginesLeft } = await computerWithAgents();
-    const { context, environment } = computer;
-    const chats = [computer.chat({}, 'running'), computer.chat({}, 'running')];
-    const stopped = Promise.withResolvers<void>();
-    const stop = () => stopped.resolve(environment.teardown());
-    Object.assign(context.options, interruption({ ...context.options }, stop));
+])('a start that is cancelled %s leaves nothing behind', async (_, interruption) => {
+  const { computer, enginesLeft } = await computerWithAgents();
+  const { context, environment } = computer;
+  const chats = [computer.chat({}, 'running'), computer.chat({}, 'running')];
+  const stopped = Promise.withResolvers<void>();
+  const stop = () => stopped.resolve(environment.teardown());
+  Object.assign(context.options, interruption({ ...context.options }, stop));
 
-    const starts = chats.map(({ settings, id }) => environment.ensure(settings, id));
-    for (const start of starts) {
-      await expect(start).rejects.toThrow('agent-environment-start-cancelled');
-    }
-    await stopped.promise;
-    expect(context.env).toBeNull();
-    expect(environment.isStarting()).toBe(false);
-    expect(await enginesLeft()).toEqual([]);
-    expect(await computer.tokens()).toEqual(NOTHING_OPEN);
-  },
-  60_000,
-);
+  const starts = chats.map(({ settings, id }) => environment.ensure(settings, id));
+  for (const start of starts) {
+    await expect(start).rejects.toThrow('agent-environment-start-cancelled');
+  }
+  await stopped.promise;
+  expect(context.env).toBeNull();
+  expect(environment.isStarting()).toBe(false);
+  expect(await enginesLeft()).toEqual([]);
+  expect(await computer.tokens()).toEqual(NOTHING_OPEN);
+});
 
 test('an engine that ends by itself takes its environment along, and the next task gets a new one', async () => {
   const silent = createServer(() => {}).listen(0, '127.0.0.1');
@@ -180,7 +176,7 @@ test('an engine that ends by itself takes its environment along, and the next ta
   expect(await computer.tokens()).toEqual(NOTHING_OPEN);
   const next = await environment.ensure(settings, id);
   expect(await ask(next, await computer.prompt.directoryOf(next, id))).toBe('Готово');
-}, 60_000);
+});
 
 async function ask({ runtime: { client } }: RunningEnvironment, directory: string) {
   const session = await client.session.create({ directory, title: 'Задача' });

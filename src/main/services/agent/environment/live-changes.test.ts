@@ -43,7 +43,7 @@ test('every chat has the connectors of its own settings, and none once they are 
   await environment.disconnectConnector('notes');
   expect(await Promise.all([state(using), state(without)])).toEqual(['disabled', 'disabled']);
   expect(context.env).toBe(env);
-}, 60_000);
+});
 
 test('documents tools join the chats at work once they are ready, and follow their folders', async () => {
   const profile = temporaryFolder();
@@ -58,7 +58,7 @@ test('documents tools join the chats at work once they are ready, and follow the
   expect(await state(chat)).toBeUndefined();
 
   kit.finish();
-  await expect.poll(() => state(chat), { timeout: 20_000 }).toBe('connected');
+  await expect.poll(() => state(chat)).toBe('connected');
   expect([...env.dirs.keys()]).toEqual([chat.id]);
 
   // The server does not answer: the task begins without it, and gets it with the next change.
@@ -71,7 +71,7 @@ test('documents tools join the chats at work once they are ready, and follow the
   expect(await state(late)).toBe('connected');
   expect(env.driver.guestPath(join(profile, 'notes.txt'))).not.toBeNull();
   expect(context.env).toBe(env);
-}, 90_000);
+});
 
 type Computer = Awaited<ReturnType<typeof startTestEnvironment>>;
 

@@ -4,9 +4,7 @@ import { askingAgent, shell } from '../../../../../test/support/asking-agent.ts'
 import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
 import { isSessionAtWork } from '../engine-session.ts';
 
-test('what happens while the event stream is down is found again', {
-  timeout: 60_000,
-}, async () => {
+test('what happens while the event stream is down is found again', async () => {
   const events = interruptibleEvents();
   const agent = await askingAgent(
     taskScript([

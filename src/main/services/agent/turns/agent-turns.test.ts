@@ -58,8 +58,10 @@ test('messages that are sent at any point of a send each arrive once, in their o
     await service.send(id, sent[0]);
     expect(agent.store.listMessages(id)[0]).toMatchObject({ text: sent[0] });
     await second.promise;
-    const feed = await agent.reached(id, 'done', 'error', 'stopped');
-    expect(service.context.chat(id)?.status).toBe('done');
+    // The first turn may end before the engine takes up the second.
+    await expect.poll(() => timesTold(sent[1])).toBeGreaterThan(0);
+    await expect.poll(() => service.context.chat(id)?.status).toBe('done');
+    const feed = await service.messages(id);
     const texts = feed.flatMap(message => (message.role === 'user' ? message.text : []));
     expect(texts).toEqual(sent);
     expect(sent.map(timesTold)).toEqual([1, 1]);

@@ -74,7 +74,8 @@ test.each([
   ['is never healthy', 'serve(() => 401)', 'agent-server-unreachable', TELLS],
   ['lets everybody in', 'serve(() => 200)', 'agent-server-foreign-password', ''],
 ])('an engine that %s leaves nothing but its error', async (_, program, message, output) => {
-  const { spec, mark } = specOf(program, { readyTimeoutMs: 1500 });
+  const isWaitedOut = message === 'agent-server-unreachable';
+  const { spec, mark } = specOf(program, isWaitedOut ? { readyTimeoutMs: 1500 } : {});
   await expect(startRuntime(spec)).rejects.toMatchObject({ message, output });
   expect(await stillRunning(mark, 0)).toEqual([]);
 });

@@ -80,4 +80,4 @@ test('what the real engine does shows as steps, and what it writes as cards', as
     details: { diff: '@@ -0,0 +1,1 @@\n+one', created: true },
     cards: [{ path: join(profile, 'work', 'b.txt'), change: 'created' }],
   });
-}, 60_000);
+});
