@@ -10,6 +10,7 @@ export interface RelayListener {
   recordUsage(usage: RelayUsage): void;
   networkRetry(sessionId: string | null, retry: RelayRetry | null): void;
   usageDraining(sessionId: string | null, draining: boolean): void;
+  isOutOfContext(sessionId: string): boolean;
 }
 
 export interface RelayServices {
@@ -33,6 +34,7 @@ export function createRelay(services: RelayServices): OnDemandService<RelayHandl
       onUsage: usage => agent()?.recordUsage(usage),
       onRetry: (sessionId, retry) => agent()?.networkRetry(sessionId, retry),
       onDrain: (sessionId, draining) => agent()?.usageDraining(sessionId, draining),
+      isOutOfContext: sessionId => agent()?.isOutOfContext(sessionId) ?? false,
       log,
       trace,
     });

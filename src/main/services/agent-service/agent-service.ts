@@ -262,6 +262,10 @@ export class AgentService {
     this.#sessions.networkRetry(sessionId, retry);
   }
 
+  isOutOfContext(sessionId: string): boolean {
+    return this.#sessions.isOutOfContext(sessionId);
+  }
+
   recordUsage(usage: RelayUsage): void {
     this.#sessions.recordUsage(usage);
   }

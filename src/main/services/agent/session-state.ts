@@ -54,6 +54,8 @@ export interface SessionState {
   awaitsRequest: boolean;
   /** The engine has a request and has not begun with it: a turn that ends is an earlier one. */
   awaitsTurn: boolean;
+  /** Requests of this run that were too long for the model, since the agent last finished a step. */
+  overflowsInRow: number;
   /** Files that existed before: what the agent writes there is a change. */
   readonly knownFiles: Set<string>;
   readonly costs: RelayUsage[];
@@ -84,6 +86,7 @@ export function newSessionState(
     busy: false,
     awaitsRequest: false,
     awaitsTurn: false,
+    overflowsInRow: 0,
     knownFiles: new Set(),
     costs: [...costs],
     draining: 0,

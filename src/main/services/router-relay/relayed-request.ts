@@ -32,6 +32,7 @@ export interface RelayServices {
   readonly onUsage?: ((usage: RelayUsage) => void) | undefined;
   readonly onRetry?: ((sessionId: string | null, retry: RelayRetry | null) => void) | undefined;
   readonly onDrain?: ((sessionId: string | null, draining: boolean) => void) | undefined;
+  readonly isOutOfContext?: ((sessionId: string) => boolean) | undefined;
 }
 
 export interface EngineRequest {
@@ -101,7 +102,7 @@ export class RelayedRequest {
 
   /** The body goes with this function: a long answer must not hold it. */
   async #askRouter(): Promise<RouterAnswer> {
-    const { budget, maxBodyBytes } = this.#services;
+    const { budget, maxBodyBytes, isOutOfContext } = this.#services;
     const { request, trace } = this.#engine;
     const { signal } = this.#ending;
     const size = announcedSize(request, maxBodyBytes);
@@ -111,6 +112,7 @@ export class RelayedRequest {
     this.#reservation = reservation;
     trace('reading request body');
     const body = await receiveBody(request, size, signal);
+    if (this.#sessionId !== null && isOutOfContext?.(this.#sessionId)) throw TOO_LARGE;
     reservation.shrinkTo(body.length);
     const reached = await this.#reachRouter(body);
     if (reached.asked.writableFinished) reservation.release();

@@ -43,6 +43,8 @@ export interface RelayOptions {
   readonly onRetry?: (sessionId: string | null, retry: RelayRetry | null) => void;
   /** True while an answer is read on after its engine has hung up. */
   readonly onDrain?: (sessionId: string | null, draining: boolean) => void;
+  /** The requests of such a session are refused as too large, and cost nothing. */
+  readonly isOutOfContext?: (sessionId: string) => boolean;
   readonly log?: (line: string) => void;
   /** Logs every phase of completions. */
   readonly trace?: boolean;
@@ -99,6 +101,7 @@ class RouterRelay implements RelayHandle {
       onUsage: options.onUsage,
       onRetry: options.onRetry,
       onDrain: options.onDrain,
+      isOutOfContext: options.isOutOfContext,
     };
     // Each of the requests that an engine sends ahead listens for the end of their connection.
     server.on('connection', socket => socket.setMaxListeners(0));

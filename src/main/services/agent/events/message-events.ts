@@ -38,6 +38,8 @@ export const partUpdated: EventHandler = (services, properties) => {
   const state = context.sessions.get(sessionID);
   if (!state) return;
   putPart(state, part);
+  if (part.type === 'step-finish' && state.messages.get(messageID)?.summary !== true)
+    state.overflowsInRow = 0;
   if (isSettingsMessage(state, messageID)) {
     if (state.parent === null) sessions.republish(state);
     return;

@@ -1,7 +1,7 @@
 /** Whether a session works, what it is called, what it plans, and who started it. */
 import { z } from 'zod';
 import { isUntitled } from '../../../../domain/chat-titles.ts';
-import { wasAborted } from '../../opencode/mapping/error-text.ts';
+import { wasAborted, wasTooLong } from '../../opencode/mapping/error-text.ts';
 import { mapTodos } from '../../opencode/mapping/plan.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
@@ -74,6 +74,11 @@ export const sessionUpdated: EventHandler = ({ context, sessions }, properties) 
 /** The feed gets the words of the failure with the message that failed. */
 export const sessionError: EventHandler = ({ context }, { sessionID, error }) => {
   const state = typeof sessionID === 'string' ? context.sessions.get(sessionID) : undefined;
+  if (state && wasTooLong(error)) {
+    // No failure yet: the engine compacts and goes on. Where it can't, its last message fails.
+    state.overflowsInRow += 1;
+    return;
+  }
   if (!state || state.parent !== null || state.stopped || wasAborted(error)) return;
   state.awaitsTurn = false;
   context.patchChat(state.chatId, { status: 'error' });
@@ -90,6 +95,7 @@ function adoptIfSubagent(sessions: EventServices['sessions'], info: SessionInfo)
 
 function becameIdle({ sessions }: EventServices, { sid, state }: ChatSession): void {
   state.busy = false;
+  state.overflowsInRow = 0;
   sessions.rebuild(sid);
   if (state.parent === null) sessions.settle(state);
 }

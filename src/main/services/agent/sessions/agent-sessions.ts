@@ -28,6 +28,9 @@ export interface SessionFolders {
 
 export type InChatOrder = <T>(chatId: string, work: () => Promise<T>) => Promise<T>;
 
+/** With no finished step of the agent between them. */
+const COMPACTIONS_IN_ROW_MAX = 3;
+
 export class AgentSessions {
   readonly #context: AgentContext;
   readonly #approvals: SessionApprovals;
@@ -159,6 +162,15 @@ export class AgentSessions {
   /** The relay reads a stopped answer to its end, or has finished. */
   usageDraining(sessionId: string | null, draining: boolean): void {
     this.#spending.usageDraining(sessionId, draining);
+  }
+
+  /**
+   * Compacting doesn't help the session, and its engine would pay for summaries without end. Once a
+   * summary is refused as too long, the engine fails the turn itself and keeps the reason. An abort
+   * would leave the compaction open, and the user's next message would be summed up, not answered.
+   */
+  isOutOfContext(sessionId: string): boolean {
+    return (this.#context.sessions.get(sessionId)?.overflowsInRow ?? 0) > COMPACTIONS_IN_ROW_MAX;
   }
 
   /** The relay tries a request of the session again; null: it no longer does. */

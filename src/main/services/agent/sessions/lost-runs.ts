@@ -59,6 +59,7 @@ export function expireSession(state: SessionState): void {
     if (isOpenQuestion(entry.part)) entry.part = { ...entry.part, expired: true };
   }
   state.busy = false;
+  state.overflowsInRow = 0;
   state.stopped = true;
 }
 

@@ -51,6 +51,11 @@ export function wasAborted(error: unknown): boolean {
   return isRecord(error) && error.name === 'MessageAbortedError';
 }
 
+/** Whether it is the engine's word for a request that didn't fit into the model's context. */
+export function wasTooLong(error: unknown): boolean {
+  return isRecord(error) && error.name === 'ContextOverflowError';
+}
+
 function statusSuffix(code: unknown): string {
   const isStatus = Number.isInteger(code) && Number(code) >= 100 && Number(code) <= 599;
   return isStatus ? ` (${code})` : '';
