@@ -13,6 +13,18 @@ function toEnd(page: Page): Promise<number> {
     .evaluate(log => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight));
 }
 
+/** Rows near the screen are drawn a few at a time, and each changes the feed's height. */
+function atRest(page: Page): Promise<void> {
+  return page.getByRole('log').evaluate(async log => {
+    const place = () => `${log.scrollTop} of ${log.scrollHeight}`;
+    for (let stillFrames = 0; stillFrames < 10; ) {
+      const before = place();
+      await new Promise(requestAnimationFrame);
+      stillFrames = place() === before ? stillFrames + 1 : 0;
+    }
+  });
+}
+
 function growing(paragraphs: number): AssistantMessage {
   const text = Array.from({ length: paragraphs }, (_, index) => `Line ${index + 1}`).join('\n\n');
   return { ...answer('growing', text), status: 'running' };
@@ -28,6 +40,7 @@ test('the feed follows an answer until the user scrolls up, and again from its e
     await expect.poll(() => toEnd(page)).toBe(0);
   }
 
+  await atRest(page);
   await page.mouse.move(600, 200);
   await page.mouse.wheel(0, -30);
   await expect.poll(() => toEnd(page)).toBe(30);
@@ -94,9 +107,11 @@ test.each([0, 300])(
     await last.waitFor();
     await chat.update(question(whole[1000]?.id ?? '', 'Question 1000, as streamed'));
     await page.getByText('as streamed').waitFor();
+    await atRest(page);
     await page.mouse.move(600, 200);
     await page.mouse.wheel(0, -up);
     await expect.poll(() => toEnd(page)).toBe(up);
+    await atRest(page);
     const before = await last.boundingBox();
 
     await page.evaluate(`finishWhole(${JSON.stringify(whole)})`);
