@@ -39,6 +39,13 @@ export async function openComponentPage(module: URL): Promise<ComponentPage> {
   }
 }
 
+/** From now on the page's time passes only by `page.clock.runFor`. */
+export async function stopClock({ clock }: Pick<Page, 'clock'>): Promise<void> {
+  await clock.install({ time: 0 });
+  // It runs until it is stopped, and can't be stopped at a time that has passed.
+  await clock.pauseAt(3_600_000);
+}
+
 async function textAt(url: string): Promise<string> {
   const answer = await fetch(url);
   const text = await answer.text();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage, stopClock } from '../../test/support/component-page.ts';
 
 async function openView() {
   const opened = await openComponentPage(new URL('resource.fixture.tsx', import.meta.url));
@@ -30,8 +30,7 @@ test('shows only the answer for the newest input', async () => {
 
 test('waits until the inputs rest', async () => {
   await using view = await openView();
-  await view.clock.install({ time: 0 });
-  await view.clock.pauseAt(1000);
+  await stopClock(view);
   for (const input of ['a', 'ab', 'abc']) {
     await view.run(`show({ input: "${input}", delayMs: 300 })`);
     await view.clock.runFor(299);

@@ -5,6 +5,7 @@ import type { AssistantMessage } from '../../src/domain/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
 import { CHAT_ID, conversation, openChatPage } from '../../test/support/chat-page.ts';
 import { answer, question } from '../../test/support/chat-records.ts';
+import { stopClock } from '../../test/support/component-page.ts';
 import { thought } from '../../test/support/message-parts.ts';
 
 function toEnd(page: Page): Promise<number> {
@@ -76,8 +77,7 @@ test('a slow history shows its outline after half a second; a failed one can be 
   await using chat = await openChatPage();
   const { page } = chat;
   const outline = page.getByRole('status', { name: 'Loading the chat…' });
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
+  await stopClock(page);
   await chat.show(null);
   await page.clock.runFor(499);
   expect(await outline.count()).toBe(0);

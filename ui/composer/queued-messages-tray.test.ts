@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { question, queued } from '../../test/support/chat-records.ts';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage, stopClock } from '../../test/support/component-page.ts';
 
 async function openTray() {
   const opened = await openComponentPage(new URL('composer.fixture.tsx', import.meta.url));
@@ -104,8 +104,7 @@ test('a message whose turn has come stays in sight until the feed shows it', asy
   const tell = (event: object) =>
     page.evaluate(`host.tell(${JSON.stringify({ ...event, chatId: 'busy' })})`);
   await row('one').waitFor();
-  await page.clock.install({ time: 0 });
-  await page.clock.pauseAt(3_600_000);
+  await stopClock(page);
   await tell({
     type: 'queue.updated',
     queue: { items: ['two', 'three'].map(queued), paused: null },

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage, stopClock } from '../../test/support/component-page.ts';
 
 async function openWindow() {
   const opened = await openComponentPage(new URL('app-root.fixture.tsx', import.meta.url));
@@ -44,11 +44,10 @@ test('a link to the web opens outside, and the page stays', async () => {
 
 test('a rate limit is counted down in place, until the user closes it', async () => {
   const page = await openWindow();
-  await page.clock.install({ time: 0 });
-  await page.clock.pauseAt(60_000);
+  await stopClock(page);
   const banner = () => page.locator('.status-banners .callout-text').allTextContents();
   await page.evaluate(`app.store.patch(() => ({
-    router: { kind: 'rate-limited', retryAfterSec: 2, retryAt: 61_500 } }))`);
+    router: { kind: 'rate-limited', retryAfterSec: 2, retryAt: Date.now() + 1500 } }))`);
   await expect.poll(banner).toEqual(['Too many requests (429). Waiting 2 s.']);
   await page.clock.runFor(500);
   await expect.poll(banner).toEqual(['Too many requests (429). Waiting 1 s.']);
@@ -71,8 +70,7 @@ test('a notice covers neither the banners nor the composer', async () => {
   const page = await openWindow();
   await page.setViewportSize({ width: 900, height: 640 });
   // It stays for as long as it is measured.
-  await page.clock.install({ time: 0 });
-  await page.clock.pauseAt(60_000);
+  await stopClock(page);
   await page.evaluate(`app.store.patch(() => ({ router: { kind: 'offline' } }));
     app.toasts.toast('The file could not be attached. '.repeat(3))`);
   const edge = (selector: string, side: 'top' | 'bottom') =>

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage, stopClock } from '../../test/support/component-page.ts';
 
 async function openFrame() {
   const opened = await openComponentPage(new URL('frame.fixture.tsx', import.meta.url));
   const { page } = opened;
   await page.waitForFunction('window.show');
-  await page.clock.install({ time: 0 });
-  await page.clock.pauseAt(1000);
+  await stopClock(page);
   return {
     page,
     show: (attempt: number, failure: string) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage, stopClock } from '../../test/support/component-page.ts';
 
 const fixture = new URL('resize-handle.fixture.tsx', import.meta.url);
 
@@ -18,8 +18,7 @@ test('a panel follows the pointer and the arrow keys, and keeps a width only onc
     await page.mouse.move(box.x + 5 + distance, box.y + 5, { steps: 5 });
   };
 
-  await page.clock.install({ time: 0 });
-  await page.clock.pauseAt(1000);
+  await stopClock(page);
   await right.press('ArrowRight');
   await page.clock.runFor(299);
   await right.press('Shift+ArrowRight');

@@ -6,7 +6,7 @@ import type {
 } from '../../../src/domain/message-parts.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../src/domain/task-settings.ts';
 import { chat, permission } from '../../../test/support/chat-records.ts';
-import { openComponentPage } from '../../../test/support/component-page.ts';
+import { openComponentPage, stopClock } from '../../../test/support/component-page.ts';
 import { ANSWER_GUARD_MS } from './use-answer-focus.ts';
 
 /** Time stands still in the page until the test moves it. */
@@ -15,8 +15,7 @@ async function open() {
   onTestFinished(() => opened[Symbol.asyncDispose]());
   const { page } = opened;
   await page.waitForFunction('window.show');
-  await page.clock.install({ time: 0 });
-  await page.clock.pauseAt(3_600_000);
+  await stopClock(page);
   return {
     page,
     show: (...parts: readonly (PermissionPart | QuestionPart)[]) =>
