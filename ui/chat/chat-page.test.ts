@@ -100,7 +100,8 @@ test.each([0, 300])(
     await using chat = await openChatPage();
     const { page } = chat;
     const whole = conversation(1001);
-    await chat.show(null);
+    // At rest the chat would grow by a note that its last message has no answer.
+    await chat.show(null, { status: 'awaiting' });
     await page.evaluate(`void (window.finishWhole = host.hold('agent.messages'))`);
     await page.evaluate(`finishLoading(${JSON.stringify(whole.slice(-100))})`);
     const last = page.getByText('Question 1000');
