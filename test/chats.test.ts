@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
-import type { AssistantMessage, ChatRecord, MessageRecord } from '../src/domain/chat-records.ts';
-import type { DecisionsSnapshot } from '../src/domain/decisions.ts';
-import type { MessageQueue } from '../src/domain/message-queue.ts';
-import { portErrorCode } from '../src/domain/port-errors.ts';
-import { DEFAULT_TASK_SETTINGS } from '../src/domain/task-settings.ts';
+import type {
+  AssistantMessage,
+  ChatRecord,
+  MessageRecord,
+} from '../src/domain/chats/chat-records.ts';
+import type { MessageQueue } from '../src/domain/chats/message-queue.ts';
+import type { DecisionsSnapshot } from '../src/domain/decisions/decisions.ts';
+import { portErrorCode } from '../src/domain/ports/port-errors.ts';
+import { DEFAULT_TASK_SETTINGS } from '../src/domain/tasks/task-settings.ts';
 import { agentProfile } from './support/agent-profile.ts';
 import type { App } from './support/app.ts';
 import { talkingApp } from './support/talking-app.ts';

@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { DEFAULT_TASK_SETTINGS } from '../src/domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../src/domain/tasks/task-settings.ts';
 import { Store } from '../src/main/services/store/store.ts';
 import { type App, startApp } from './support/app.ts';
 import { chat } from './support/chat-records.ts';

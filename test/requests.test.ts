@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { MessageRecord } from '../src/domain/chat-records.ts';
-import { DEFAULT_TASK_SETTINGS } from '../src/domain/task-settings.ts';
+import type { MessageRecord } from '../src/domain/chats/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../src/domain/tasks/task-settings.ts';
 import { Store } from '../src/main/services/store/store.ts';
 import { playerOf, taskScript } from '../stand-ins/router/script.ts';
 import type { App } from './support/app.ts';

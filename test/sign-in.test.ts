@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { AuthState } from '../src/domain/auth-state.ts';
+import type { AuthState } from '../src/domain/account/auth-state.ts';
 import { CRED_FILE } from '../src/main/services/account/key-file.ts';
 import type { App } from './support/app.ts';
 import { systemSpeaks } from './support/app-process.ts';

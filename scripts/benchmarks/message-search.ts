@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import type { UserMessage } from '../../src/domain/chat-records.ts';
+import type { UserMessage } from '../../src/domain/chats/chat-records.ts';
 import { Store } from '../../src/main/services/store/store.ts';
 import { chat, question } from '../../test/support/chat-records.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';

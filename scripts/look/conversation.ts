@@ -1,7 +1,7 @@
 /** A chat that holds every kind of part, made by the real engine: done, failed, running and waiting. */
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../src/domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { type ModelAnswer, type ModelStep, taskScript } from '../../stand-ins/router/script.ts';
 import { CONVERSATION_WORDS, type ConversationWords } from './conversation-words.ts';
 import type { Stage } from './stage.ts';

@@ -2,7 +2,7 @@
  * Brings changes of the same settings together, however many windows made them. The main process
  * merges what it saves, a page what it has not saved yet.
  */
-import { VerdalError } from '../domain/port-errors.ts';
+import { VerdalError } from '../domain/ports/port-errors.ts';
 import { isRecord } from '../shared/is-record.ts';
 
 type Fields = Readonly<Record<string, unknown>>;

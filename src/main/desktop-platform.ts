@@ -1,7 +1,7 @@
 /** The desktop side of the core: its way to the shell and the windows, and the pages' way to it. */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { pathToFileURL } from 'node:url';
-import { encodeIpcPortError, VerdalError } from '../domain/port-errors.ts';
+import { encodeIpcPortError, VerdalError } from '../domain/ports/port-errors.ts';
 import { IPC, type PortCallPayload } from '../shared/ipc.ts';
 import { isRecord } from '../shared/is-record.ts';
 import type { DesktopShell, MessageSender, ShellWindow } from '../shell/shell.ts';

@@ -1,7 +1,7 @@
 /** The checks of what pages and controlling computers send. Their failures name the field. */
 import type { ZodType } from 'zod';
-import { networkDomain } from '../domain/network-domain.ts';
-import { REASONING_EFFORTS, type ReasoningEffort } from '../domain/task-settings.ts';
+import { networkDomain } from '../domain/sandbox/network-domain.ts';
+import { REASONING_EFFORTS, type ReasoningEffort } from '../domain/tasks/task-settings.ts';
 import { isIntegerWithin } from '../shared/is-integer-within.ts';
 
 export { isRecord } from '../shared/is-record.ts';

@@ -1,5 +1,5 @@
-import { VerdalError } from '../domain/port-errors.ts';
-import { executionTargetOf, type TaskSettings } from '../domain/task-settings.ts';
+import { VerdalError } from '../domain/ports/port-errors.ts';
+import { executionTargetOf, type TaskSettings } from '../domain/tasks/task-settings.ts';
 
 /** What this version cannot do yet is refused by its name: nothing pretends to work. */
 export function notAvailable(feature: string): VerdalError {

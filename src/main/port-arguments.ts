@@ -3,12 +3,12 @@
  * follow from this table, so neither can miss the other.
  */
 
-import { CHAT_TITLE_LIMIT } from '../domain/chat-titles.ts';
-import { MESSAGE_TEXT_MAX, PERMISSION_NOTE_MAX } from '../domain/message-limits.ts';
-import type { PortAnswerOf, PortArgumentsOf } from '../domain/port-contract.ts';
-import { MAX_EDIT_BYTES } from '../domain/preview-kind.ts';
-import type { SettingsDocument } from '../domain/settings-document.ts';
-import type { TaskSettings } from '../domain/task-settings.ts';
+import { CHAT_TITLE_LIMIT } from '../domain/chats/chat-titles.ts';
+import { MESSAGE_TEXT_MAX, PERMISSION_NOTE_MAX } from '../domain/chats/message-limits.ts';
+import { MAX_EDIT_BYTES } from '../domain/files/preview-kind.ts';
+import type { PortAnswerOf, PortArgumentsOf } from '../domain/ports/port-contract.ts';
+import type { SettingsDocument } from '../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../domain/tasks/task-settings.ts';
 import { ownValue } from '../shared/own-value.ts';
 import type { PortFamilyName, PortMethodOf } from '../shared/ports-api.ts';
 import { bool, fail, folderId, hostPath, httpsUrl, integer, str } from './ipc-validate.ts';

@@ -1,6 +1,6 @@
 /** Codes that the sign-in page hands to a device, each good for one exchange with its PKCE verifier. */
 import { createHash, randomBytes } from 'node:crypto';
-import type { AccountUser } from '../../src/domain/auth-state.ts';
+import type { AccountUser } from '../../src/domain/account/auth-state.ts';
 import { HttpFailure } from './http-failure.ts';
 
 const CODE_LIFE = 5 * 60_000;

@@ -1,5 +1,5 @@
 /** The paths of the router, as far as the application and its engine use them. */
-import type { RouterProtocol } from '../../src/domain/router-records.ts';
+import type { RouterProtocol } from '../../src/domain/account/router-records.ts';
 import { isRecord } from '../../src/shared/is-record.ts';
 import { writeJson } from '../../src/shared/node/http-bodies.ts';
 import { tokensOf } from './answer-player.ts';

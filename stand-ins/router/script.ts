@@ -1,5 +1,5 @@
 /** What a test, or the built-in agent, lets a model do in answer to one request. */
-import type { RouterProtocol } from '../../src/domain/router-records.ts';
+import type { RouterProtocol } from '../../src/domain/account/router-records.ts';
 
 export interface ToolCall {
   readonly id: string;

@@ -2,7 +2,7 @@
  * A small server in place of the model router and the account pages, for development and tests. It
  * listens on this computer only.
  */
-import type { AccountUser } from '../../src/domain/auth-state.ts';
+import type { AccountUser } from '../../src/domain/account/auth-state.ts';
 import { Accounts, type IssuedKey } from './accounts.ts';
 import { builtInAnswer } from './built-in-agent.ts';
 import { DeviceSignIns } from './device-sign-in.ts';

@@ -1,4 +1,4 @@
-import type { AgentProfile } from '../../src/domain/settings-document.ts';
+import type { AgentProfile } from '../../src/domain/settings/settings-document.ts';
 
 /** An agent of the user's own that may do everything. */
 export function agentProfile(

@@ -1,5 +1,5 @@
 /** All that the real application needs around it for its agents to work, for tests and scripts. */
-import type { AuthState } from '../../src/domain/auth-state.ts';
+import type { AuthState } from '../../src/domain/account/auth-state.ts';
 import { startPrivateKeyring } from '../../src/shell/system/private-keyring.ts';
 import { type StandInRouterOptions, startStandInRouter } from '../../stand-ins/router/start.ts';
 import { type App, startApp } from './app.ts';

@@ -1,8 +1,12 @@
 /** A chat whose agent does what a script says, and what it asks the user meanwhile. */
 import { expect, onTestFinished } from 'vitest';
-import { isOpenRequest } from '../../src/domain/interruption.ts';
-import type { MessagePart, PermissionPart, QuestionPart } from '../../src/domain/message-parts.ts';
-import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import { isOpenRequest } from '../../src/domain/agent/interruption.ts';
+import type {
+  MessagePart,
+  PermissionPart,
+  QuestionPart,
+} from '../../src/domain/chats/message-parts.ts';
+import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import type { ModelScript, ModelStep } from '../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../stand-ins/router/start.ts';
 import { temporaryFolder } from './temporary-folder.ts';

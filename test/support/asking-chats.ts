@@ -1,8 +1,8 @@
 /** Chats of which one works and has to ask for everything. No engine runs. */
 import { expect, vi } from 'vitest';
-import type { PermissionPart } from '../../src/domain/message-parts.ts';
-import type { ConnectorEntry } from '../../src/domain/settings-document.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../src/domain/task-settings.ts';
+import type { PermissionPart } from '../../src/domain/chats/message-parts.ts';
+import type { ConnectorEntry } from '../../src/domain/settings/settings-document.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { AgentApprovals } from '../../src/main/services/agent/approvals/agent-approvals.ts';
 import type { HostAction } from '../../src/main/services/agent/approvals/external-actions.ts';
 import { preparedAgent } from '../../src/main/services/agent/prompt/fixtures/prepared-agent.ts';

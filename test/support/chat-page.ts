@@ -1,6 +1,6 @@
 /** Opens the page of one chat, and plays the main process behind it. */
-import type { AgentEvent } from '../../src/domain/agent-events.ts';
-import type { ChatRecord, MessageRecord } from '../../src/domain/chat-records.ts';
+import type { AgentEvent } from '../../src/domain/agent/agent-events.ts';
+import type { ChatRecord, MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { answer, chat, question } from './chat-records.ts';
 import { openComponentPage } from './component-page.ts';
 import type { Answers } from './scripted-window.ts';

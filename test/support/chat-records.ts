@@ -4,10 +4,10 @@ import type {
   ChatRecord,
   DecisionRecord,
   UserMessage,
-} from '../../src/domain/chat-records.ts';
-import type { PermissionPart } from '../../src/domain/message-parts.ts';
-import type { QueuedMessage } from '../../src/domain/message-queue.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
+} from '../../src/domain/chats/chat-records.ts';
+import type { PermissionPart } from '../../src/domain/chats/message-parts.ts';
+import type { QueuedMessage } from '../../src/domain/chats/message-queue.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
 
 export function chat(id: string, fields: Partial<ChatRecord> = {}): ChatRecord {
   return {

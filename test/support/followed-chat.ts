@@ -1,7 +1,7 @@
 /** A chat whose session is told of by the test, in place of a running engine. */
 import { createOpencodeClient } from '@opencode-ai/sdk/v2/client';
-import type { AgentEvent } from '../../src/domain/agent-events.ts';
-import type { ChatRecord, MessageRecord } from '../../src/domain/chat-records.ts';
+import type { AgentEvent } from '../../src/domain/agent/agent-events.ts';
+import type { ChatRecord, MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { AgentApprovals } from '../../src/main/services/agent/approvals/agent-approvals.ts';
 import { AgentEvents } from '../../src/main/services/agent/events/agent-events.ts';
 import { preparedAgent } from '../../src/main/services/agent/prompt/fixtures/prepared-agent.ts';

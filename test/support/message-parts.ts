@@ -4,7 +4,7 @@ import type {
   ReasoningPart,
   TextPart,
   ToolPart,
-} from '../../src/domain/message-parts.ts';
+} from '../../src/domain/chats/message-parts.ts';
 
 export function words(id: string, markdown = id): TextPart {
   return { type: 'text', id, markdown };

@@ -1,4 +1,4 @@
-import type { FreeQuota, RouterModel } from '../../src/domain/router-records.ts';
+import type { FreeQuota, RouterModel } from '../../src/domain/account/router-records.ts';
 
 /** A model that agents can use, with nothing else to say for itself. */
 export function routerModel(id: string, fields: Partial<RouterModel> = {}): RouterModel {

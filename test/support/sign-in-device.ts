@@ -2,7 +2,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { AuthState } from '../../src/domain/auth-state.ts';
+import type { AuthState } from '../../src/domain/account/auth-state.ts';
 import {
   AuthService,
   type AuthServiceOptions,

@@ -1,6 +1,6 @@
 /** Long chats that lie in a profile before the application starts. */
-import type { MessageRecord } from '../../src/domain/chat-records.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
+import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
 import { Store } from '../../src/main/services/store/store.ts';
 import { answer, chat, question } from './chat-records.ts';
 import { step, thought, words } from './message-parts.ts';

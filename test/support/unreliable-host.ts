@@ -2,9 +2,9 @@
  * A small model of the main process's chats, at the end of a bad line. Nothing happens by itself: each
  * `step` lets one thing go on, chosen by chance. Requests and events keep their order, answers don't.
  */
-import type { AgentEvent } from '../../src/domain/agent-events.ts';
-import type { ChatRecord, MessageRecord } from '../../src/domain/chat-records.ts';
-import { VerdalError } from '../../src/domain/port-errors.ts';
+import type { AgentEvent } from '../../src/domain/agent/agent-events.ts';
+import type { ChatRecord, MessageRecord } from '../../src/domain/chats/chat-records.ts';
+import { VerdalError } from '../../src/domain/ports/port-errors.ts';
 import { answer, chat, question } from './chat-records.ts';
 import type { Answers } from './scripted-window.ts';
 

@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import { chatArchiveState, runsOnServer } from '../../src/application/chats/chat-list.ts';
 import { formatShortTime } from '../../src/application/texts/formats.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';

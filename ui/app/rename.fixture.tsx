@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { type AppState, INITIAL_APP_STATE } from '../../src/application/app/app-state.ts';
 import { AppStore } from '../../src/application/app/app-store.ts';
 import { OptimisticRunner } from '../../src/application/app/optimistic-runner.ts';
-import { VerdalError } from '../../src/domain/port-errors.ts';
+import { VerdalError } from '../../src/domain/ports/port-errors.ts';
 import { chat } from '../../test/support/chat-records.ts';
 import { useStoreSelector } from './use-store-selector.ts';
 

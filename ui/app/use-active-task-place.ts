@@ -1,6 +1,6 @@
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
-import type { RemoteConnectionInfo } from '../../src/domain/remote-connections.ts';
-import type { ExecutionTarget, TaskSettings } from '../../src/domain/task-settings.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
+import type { RemoteConnectionInfo } from '../../src/domain/servers/remote-connections.ts';
+import type { ExecutionTarget, TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useStore } from './app-context.tsx';
 
 export interface ActiveTaskPlace {

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { chatById } from '../../src/application/chats/stored-chats.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
-import type { MessageRecord } from '../../src/domain/chat-records.ts';
-import { isBusy } from '../../src/domain/chat-rules.ts';
+import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
+import { isBusy } from '../../src/domain/chats/chat-rules.ts';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { useDelayedFlag } from '../kit/delayed-flag.ts';

@@ -1,7 +1,7 @@
 /** A chat's page in a window whose main process the test plays. */
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import type { ChatRecord, MessageRecord } from '../../src/domain/chat-records.ts';
+import type { ChatRecord, MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { type Answers, startScriptedWindow } from '../../test/support/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import { ChatPage } from './chat-page.tsx';

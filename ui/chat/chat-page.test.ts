@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { PLAN_AGENT } from '../../src/domain/agents.ts';
-import type { AssistantMessage } from '../../src/domain/chat-records.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
+import { PLAN_AGENT } from '../../src/domain/agent/agents.ts';
+import type { AssistantMessage } from '../../src/domain/chats/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
 import { CHAT_ID, conversation, openChatPage } from '../../test/support/chat-page.ts';
 import { answer, question } from '../../test/support/chat-records.ts';
 import { stopClock } from '../../test/support/component-page.ts';

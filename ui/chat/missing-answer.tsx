@@ -1,5 +1,5 @@
-import type { ChatRecord, MessageRecord } from '../../src/domain/chat-records.ts';
-import { isBusy } from '../../src/domain/chat-rules.ts';
+import type { ChatRecord, MessageRecord } from '../../src/domain/chats/chat-records.ts';
+import { isBusy } from '../../src/domain/chats/chat-rules.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { useFocusComposer } from '../composer/use-focus-composer.ts';

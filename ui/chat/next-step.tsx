@@ -1,5 +1,5 @@
-import { isPlanMode } from '../../src/domain/agents.ts';
-import type { ChatRecord, MessageRecord } from '../../src/domain/chat-records.ts';
+import { isPlanMode } from '../../src/domain/agent/agents.ts';
+import type { ChatRecord, MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';

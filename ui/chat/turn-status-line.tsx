@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { durationText } from '../../src/application/texts/duration-text.ts';
-import type { MessageRecord } from '../../src/domain/chat-records.ts';
+import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { useInterval } from '../app/use-interval.ts';
 import { useT } from '../app/use-t.ts';
 import { Dot } from '../kit/status-marks.tsx';

@@ -1,8 +1,8 @@
 import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import type { AppState } from '../../src/application/app/app-state.ts';
 import { chatById } from '../../src/application/chats/stored-chats.ts';
-import type { MessageRecord } from '../../src/domain/chat-records.ts';
-import { visibleMessages } from '../../src/domain/chat-rules.ts';
+import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
+import { visibleMessages } from '../../src/domain/chats/chat-rules.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 
 /** Words come faster than anybody reads them, and than the screen is painted. */

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { isSentMessageId } from '../../src/application/chats/sent-messages.ts';
-import type { MessageRecord } from '../../src/domain/chat-records.ts';
+import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { followScroll, type ScrollFollower } from './follow-scroll.ts';
 
 /** A chat opens at its end and stays there while it grows, unless the user is reading further up. */

@@ -2,8 +2,8 @@
 import { useState } from 'react';
 import { fileSchemeUrl } from '../../src/application/rules/workspace-paths.ts';
 import { formatBytes } from '../../src/application/texts/formats.ts';
-import type { MessageAttachment } from '../../src/domain/chat-records.ts';
-import { fileExtension } from '../../src/domain/file-names.ts';
+import type { MessageAttachment } from '../../src/domain/chats/chat-records.ts';
+import { fileExtension } from '../../src/domain/files/file-names.ts';
 import { useT } from '../app/use-t.ts';
 import { FileIcon } from '../files/file-icon.tsx';
 import { classNames } from '../kit/class-names.ts';

@@ -1,5 +1,5 @@
-import type { MessageAttachment } from '../../src/domain/chat-records.ts';
-import type { RouterModel } from '../../src/domain/router-records.ts';
+import type { RouterModel } from '../../src/domain/account/router-records.ts';
+import type { MessageAttachment } from '../../src/domain/chats/chat-records.ts';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';
 import { AttachmentCard } from './attachment-card.tsx';

@@ -2,10 +2,10 @@
 import { type ReactNode, type RefObject, useEffect } from 'react';
 import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
 import { oversizeText } from '../../src/application/composer/oversize-text.ts';
-import { isPlanMode } from '../../src/domain/agents.ts';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
-import { isBusy } from '../../src/domain/chat-rules.ts';
-import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import { isPlanMode } from '../../src/domain/agent/agents.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
+import { isBusy } from '../../src/domain/chats/chat-rules.ts';
+import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { IconButton } from '../kit/icon-button.tsx';

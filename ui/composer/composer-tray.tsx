@@ -2,8 +2,8 @@
 import type { ComposerProject } from '../../src/application/composer/composer-project.ts';
 import type { PlaceChip } from '../../src/application/composer/place-chip.ts';
 import { settingLabel } from '../../src/application/task/setting-labels.ts';
-import { lastSegment } from '../../src/domain/file-names.ts';
-import type { TaskFolder } from '../../src/domain/task-settings.ts';
+import { lastSegment } from '../../src/domain/files/file-names.ts';
+import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';
 import { Icon } from '../kit/icon.tsx';

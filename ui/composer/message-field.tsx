@@ -1,7 +1,7 @@
 /** Where a message is typed: the text, its keys, and the commands offered over it. */
 import { type ClipboardEvent, type KeyboardEvent, type Ref, useId } from 'react';
 import { composerKeyAction, popupListKeys } from '../../src/application/composer/composer-keys.ts';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { SlashCommandPopup } from './slash-command-popup.tsx';

@@ -1,7 +1,7 @@
 import { reasoningLabel } from '../../src/application/task/reasoning.ts';
 import { modelChipLabel } from '../../src/application/task/setting-labels.ts';
-import { modelDisplayName } from '../../src/domain/model-choice.ts';
-import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import { modelDisplayName } from '../../src/domain/models/model-choice.ts';
+import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';

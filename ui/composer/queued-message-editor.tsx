@@ -1,6 +1,6 @@
 /** Stands in the place of a queued message while its text is changed. */
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import type { QueuedMessage } from '../../src/domain/message-queue.ts';
+import type { QueuedMessage } from '../../src/domain/chats/message-queue.ts';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';
 import '../kit/field.css';

@@ -1,6 +1,6 @@
 /** One message that waits, with what can be done to it by pointer and by keys. */
 import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react';
-import type { QueuedMessage } from '../../src/domain/message-queue.ts';
+import type { QueuedMessage } from '../../src/domain/chats/message-queue.ts';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';
 import { classNames } from '../kit/class-names.ts';

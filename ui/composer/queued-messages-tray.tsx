@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { chatById } from '../../src/application/chats/stored-chats.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import type { TextKey, Translator } from '../../src/application/texts/translator.ts';
-import { EMPTY_QUEUE, type MessageQueue } from '../../src/domain/message-queue.ts';
+import { EMPTY_QUEUE, type MessageQueue } from '../../src/domain/chats/message-queue.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { PlaceBadge } from '../frame/place-badge.tsx';

@@ -9,8 +9,8 @@ import {
   networkLabel,
   settingLabel,
 } from '../../src/application/task/setting-labels.ts';
-import { networkModeForUi } from '../../src/domain/task-defaults.ts';
-import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import { networkModeForUi } from '../../src/domain/tasks/task-defaults.ts';
+import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';
 import type { IconName } from '../kit/icon-paths.ts';

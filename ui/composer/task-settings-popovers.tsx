@@ -1,5 +1,5 @@
 import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
-import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { ApprovalsPopover } from '../task/approvals-popover.tsx';
 import { FoldersPopover } from '../task/folders-popover.tsx';
 import { IsolationPopover } from '../task/isolation-popover.tsx';

@@ -1,7 +1,7 @@
 /** Ties a screen to one draft. The words live in the application: they outlast the screen. */
 import { useSyncExternalStore } from 'react';
 import type { Draft } from '../../src/application/chats/draft-store.ts';
-import type { MessageAttachment } from '../../src/domain/chat-records.ts';
+import type { MessageAttachment } from '../../src/domain/chats/chat-records.ts';
 import { useApp } from '../app/app-context.tsx';
 
 export interface BoundDraft extends Draft {

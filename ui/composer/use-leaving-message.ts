@@ -1,7 +1,7 @@
 /** The host takes a message out of the queue a moment before the feed shows it. */
 import { useEffect, useState } from 'react';
 import type { AppState } from '../../src/application/app/app-state.ts';
-import { EMPTY_QUEUE, type QueuedMessage } from '../../src/domain/message-queue.ts';
+import { EMPTY_QUEUE, type QueuedMessage } from '../../src/domain/chats/message-queue.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 
 /** One that was removed in another window looks the same, and never arrives. */

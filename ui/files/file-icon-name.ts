@@ -1,6 +1,6 @@
 /** Which outline stands for a file. */
 import { type FileBadgeKind, fileBadgeKind } from '../../src/application/files/file-badge-kind.ts';
-import { fileExtension, lastSegment } from '../../src/domain/file-names.ts';
+import { fileExtension, lastSegment } from '../../src/domain/files/file-names.ts';
 import type { IconName } from '../kit/icon-paths.ts';
 
 const FILE_KIND_GLYPHS: Readonly<Record<FileBadgeKind, IconName>> = {

@@ -1,7 +1,7 @@
 /** A screen under the toast host that shows an error callout, or breaks, when the test says so. */
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { VerdalError } from '../../src/domain/port-errors.ts';
+import { VerdalError } from '../../src/domain/ports/port-errors.ts';
 import { silentApp } from '../../test/support/silent-app.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';

@@ -5,8 +5,8 @@ import {
   serverKind,
 } from '../../src/application/rules/server-names.ts';
 import type { Translator } from '../../src/application/texts/translator.ts';
-import type { RemoteConnectionInfo } from '../../src/domain/remote-connections.ts';
-import type { ExecutionTarget } from '../../src/domain/task-settings.ts';
+import type { RemoteConnectionInfo } from '../../src/domain/servers/remote-connections.ts';
+import type { ExecutionTarget } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { classNames } from '../kit/class-names.ts';
 import { Icon } from '../kit/icon.tsx';

@@ -5,7 +5,7 @@ import {
   type TextParams,
   type Translator,
 } from '../../src/application/texts/translator.ts';
-import { VerdalError } from '../../src/domain/port-errors.ts';
+import { VerdalError } from '../../src/domain/ports/port-errors.ts';
 
 /** What a notice of the store says in the user's language. */
 export function toastText(t: Translator, toast: Toast): string {

@@ -1,4 +1,4 @@
-import type { ChatStatus } from '../../src/domain/chat-records.ts';
+import type { ChatStatus } from '../../src/domain/chats/chat-records.ts';
 import type { IconName } from './icon-paths.ts';
 import type { Tone } from './tones.ts';
 

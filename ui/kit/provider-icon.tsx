@@ -1,5 +1,5 @@
 import { vendorName } from '../../src/application/texts/names.ts';
-import type { ModelVendor } from '../../src/domain/model-vendor.ts';
+import type { ModelVendor } from '../../src/domain/models/model-vendor.ts';
 import { useT } from '../app/use-t.ts';
 import { VENDOR_MARKS } from './vendor-marks.ts';
 import './provider-icon.css';

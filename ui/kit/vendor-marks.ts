@@ -2,7 +2,7 @@
  * The outlines of the model vendors' marks, each 24 by 24, from the free collection simple-icons; two
  * are only letters, and a star stands for all other vendors.
  */
-import type { ModelVendor } from '../../src/domain/model-vendor.ts';
+import type { ModelVendor } from '../../src/domain/models/model-vendor.ts';
 
 export const VENDOR_MARKS: Readonly<Record<ModelVendor, string>> = {
   openai:

@@ -1,5 +1,5 @@
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
-import { chatProjectPath } from '../../src/domain/projects.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
+import { chatProjectPath } from '../../src/domain/projects/projects.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { MoveToProjectDialog } from './move-to-project-dialog.tsx';
 

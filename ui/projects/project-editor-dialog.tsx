@@ -1,7 +1,14 @@
 /** Creates a project, or changes the name and the folders of one. */
 import { type KeyboardEvent, useState } from 'react';
-import { projectDisplayName, projectFolders, projectKey } from '../../src/domain/projects.ts';
-import { PROJECT_NAME_MAX, type StoredProject } from '../../src/domain/settings-document.ts';
+import {
+  projectDisplayName,
+  projectFolders,
+  projectKey,
+} from '../../src/domain/projects/projects.ts';
+import {
+  PROJECT_NAME_MAX,
+  type StoredProject,
+} from '../../src/domain/settings/settings-document.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';

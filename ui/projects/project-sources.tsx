@@ -1,7 +1,7 @@
 /** The folders of a project in its editor, each with how the agent may use it. */
 import { useEffect, useId, useRef } from 'react';
-import { PROJECT_FOLDERS_MAX } from '../../src/domain/settings-document.ts';
-import type { TaskFolder } from '../../src/domain/task-settings.ts';
+import { PROJECT_FOLDERS_MAX } from '../../src/domain/settings/settings-document.ts';
+import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';
 import { Icon } from '../kit/icon.tsx';

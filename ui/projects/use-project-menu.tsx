@@ -1,7 +1,10 @@
 /** What can be done with a project in a list. The host places `element` once, beside its rows. */
 import { useState } from 'react';
 import type { ProjectEntry } from '../../src/application/projects/derive-projects.ts';
-import { PROJECT_NAME_MAX, type StoredProject } from '../../src/domain/settings-document.ts';
+import {
+  PROJECT_NAME_MAX,
+  type StoredProject,
+} from '../../src/domain/settings/settings-document.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';

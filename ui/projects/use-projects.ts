@@ -3,7 +3,7 @@ import {
   deriveProjects,
   type ProjectEntry,
 } from '../../src/application/projects/derive-projects.ts';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { useStore } from '../app/app-context.tsx';
 
 /** The stored projects and those of the given chats; the same list until either changes. */

@@ -5,7 +5,7 @@
 import { useCallback, useMemo, useState } from 'react';
 import { type ForkRow, forkTree, groupChatsByDay } from '../../src/application/chats/chat-list.ts';
 import type { TextKey } from '../../src/application/texts/translator.ts';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { useT } from '../app/use-t.ts';
 import { WindowedList } from '../kit/windowed-list.tsx';
 import { ShowAllButton } from './show-all-button.tsx';

@@ -1,6 +1,6 @@
 /** A title that is edited where it stands. */
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
-import { CHAT_TITLE_LIMIT } from '../../src/domain/chat-titles.ts';
+import { CHAT_TITLE_LIMIT } from '../../src/domain/chats/chat-titles.ts';
 import { useOnceGuard } from '../app/once-guard.ts';
 import { useT } from '../app/use-t.ts';
 import './inline-rename.css';

@@ -3,8 +3,8 @@
  * order: a chat that came above it could push it out of its list, with what was typed into it.
  */
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
-import { isListed } from '../../src/domain/chat-rules.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
+import { isListed } from '../../src/domain/chats/chat-rules.ts';
 import { useStore } from '../app/app-context.tsx';
 
 type Chats = readonly ChatRecord[];

@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react';
 import type { ProjectEntry } from '../../src/application/projects/derive-projects.ts';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import type { OpenRowMenu } from '../kit/overlays/use-row-menu.tsx';
 import { useProjectMenu } from '../projects/use-project-menu.tsx';
 import { useHeldOrder } from './listed-chats.tsx';

@@ -2,8 +2,8 @@
 import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
-import { chatProjectPath } from '../../src/domain/projects.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
+import { chatProjectPath } from '../../src/domain/projects/projects.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { PlaceBadge } from '../frame/place-badge.tsx';

@@ -1,6 +1,6 @@
 /** How a chat looks in the sidebar: its title, and marks for what goes on in it. */
 import type { KeyboardEvent, MouseEvent, ReactNode, Ref } from 'react';
-import type { ChatStatus } from '../../src/domain/chat-records.ts';
+import type { ChatStatus } from '../../src/domain/chats/chat-records.ts';
 import { useT } from '../app/use-t.ts';
 import { chatStatusIcon } from '../kit/chat-status-icon.ts';
 import { FadeText } from '../kit/fade-text.tsx';

@@ -1,7 +1,7 @@
 /** A project in the sidebar. As long as projects have no page, a click unfolds its chats here. */
 import { type KeyboardEvent, useMemo, useState } from 'react';
 import type { ProjectEntry } from '../../src/application/projects/derive-projects.ts';
-import { chatsOfProject, taskProjectKey } from '../../src/domain/projects.ts';
+import { chatsOfProject, taskProjectKey } from '../../src/domain/projects/projects.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { PlaceBadge } from '../frame/place-badge.tsx';

@@ -1,7 +1,7 @@
 /** The sidebar over a main process that takes every change of a chat, and the test's chats and settings. */
 import { createRoot } from 'react-dom/client';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
-import type { SettingsDocument } from '../../src/domain/settings-document.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
+import type { SettingsDocument } from '../../src/domain/settings/settings-document.ts';
 import { type ScriptedWindow, startScriptedWindow } from '../../test/support/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import { Sidebar } from './sidebar.tsx';

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
-import type { SettingsDocument } from '../../src/domain/settings-document.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
+import type { SettingsDocument } from '../../src/domain/settings/settings-document.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
 import { chat } from '../../test/support/chat-records.ts';
 import { openComponentPage } from '../../test/support/component-page.ts';
 import type { SidebarWindow } from './sidebar.fixture.tsx';

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { runsOnServer } from '../../src/application/chats/chat-list.ts';
 import { shortcutLabel } from '../../src/application/texts/shortcut-labels.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
-import type { ChatRecord } from '../../src/domain/chat-records.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';

@@ -3,7 +3,7 @@ import { INITIAL_APP_STATE } from '../../src/application/app/app-state.ts';
 import { clientPlatformOf, desktopCapabilities } from '../../src/application/ports/capabilities.ts';
 import { createPorts } from '../../src/application/ports/create-ports.ts';
 import type { UiLanguage } from '../../src/application/texts/translator.ts';
-import { VerdalError } from '../../src/domain/port-errors.ts';
+import { VerdalError } from '../../src/domain/ports/port-errors.ts';
 import { buildPortsApi } from '../../src/shared/ports-api.ts';
 
 /** What controls need around them, with no computer behind it: whatever they would ask of one fails. */

@@ -1,6 +1,6 @@
 /** Which actions of the agent wait for the user's answer. */
 import { APPROVAL_TEXTS } from '../../src/application/task/setting-labels.ts';
-import { APPROVAL_MODES } from '../../src/domain/task-settings.ts';
+import { APPROVAL_MODES } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { OptionGroup } from './option-group.tsx';
 import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';

@@ -1,6 +1,6 @@
 /** A list of allowed domains, with a field to add one. */
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import { networkDomain } from '../../src/domain/network-domain.ts';
+import { networkDomain } from '../../src/domain/sandbox/network-domain.ts';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';
 import { IconButton } from '../kit/icon-button.tsx';

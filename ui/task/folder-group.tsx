@@ -1,7 +1,7 @@
 /** Folders of a task under one heading, each with its access. */
 import { parentPath } from '../../src/application/rules/workspace-paths.ts';
-import { lastSegment } from '../../src/domain/file-names.ts';
-import type { TaskFolder } from '../../src/domain/task-settings.ts';
+import { lastSegment } from '../../src/domain/files/file-names.ts';
+import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';

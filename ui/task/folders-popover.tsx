@@ -5,10 +5,10 @@ import {
   changingFolderMode,
   removingFolder,
 } from '../../src/application/task/settings-change.ts';
-import { lastSegment } from '../../src/domain/file-names.ts';
-import { projectFolders, projectForSettings } from '../../src/domain/projects.ts';
-import type { StoredProject } from '../../src/domain/settings-document.ts';
-import { TASK_FOLDERS_MAX, type TaskSettings } from '../../src/domain/task-settings.ts';
+import { lastSegment } from '../../src/domain/files/file-names.ts';
+import { projectFolders, projectForSettings } from '../../src/domain/projects/projects.ts';
+import type { StoredProject } from '../../src/domain/settings/settings-document.ts';
+import { TASK_FOLDERS_MAX, type TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';

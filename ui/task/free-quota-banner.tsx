@@ -1,6 +1,6 @@
 /** Stands in the composer when money or quota stop the task, with the way to go on. */
 import type { SendBlock } from '../../src/application/task/send-state.ts';
-import type { RouterModel } from '../../src/domain/router-records.ts';
+import type { RouterModel } from '../../src/domain/account/router-records.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';

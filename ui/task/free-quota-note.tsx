@@ -5,8 +5,8 @@ import {
   quotaResetDate,
 } from '../../src/application/texts/formats.ts';
 import type { Translator } from '../../src/application/texts/translator.ts';
-import { freeQuotaFraction, freeQuotaLevel } from '../../src/domain/model-choice.ts';
-import type { FreeQuota } from '../../src/domain/router-records.ts';
+import type { FreeQuota } from '../../src/domain/account/router-records.ts';
+import { freeQuotaFraction, freeQuotaLevel } from '../../src/domain/models/model-choice.ts';
 import { useT } from '../app/use-t.ts';
 import './free-quota-note.css';
 

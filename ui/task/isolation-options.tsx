@@ -1,7 +1,7 @@
 /** The levels of isolation that a platform has, with what each of them means there. */
 import type { ClientPlatform } from '../../src/application/ports/capabilities.ts';
-import { isolationAvailableOn } from '../../src/domain/task-defaults.ts';
-import { ISOLATION_LEVELS, type Isolation } from '../../src/domain/task-settings.ts';
+import { isolationAvailableOn } from '../../src/domain/tasks/task-defaults.ts';
+import { ISOLATION_LEVELS, type Isolation } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { Badge } from '../kit/status-marks.tsx';
 import { OptionGroup } from './option-group.tsx';

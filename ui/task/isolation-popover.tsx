@@ -1,5 +1,5 @@
 /** How far the agent is kept from the user's computer. */
-import { ISOLATION_LEVELS } from '../../src/domain/task-settings.ts';
+import { ISOLATION_LEVELS } from '../../src/domain/tasks/task-settings.ts';
 import { useCapabilities, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { IsolationOptions } from './isolation-options.tsx';

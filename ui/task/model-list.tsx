@@ -6,9 +6,9 @@ import {
   vendorsOpenAtFirst,
 } from '../../src/application/task/model-sections.ts';
 import { vendorName } from '../../src/application/texts/names.ts';
-import { hasFreeQuota } from '../../src/domain/model-choice.ts';
-import type { ModelVendor } from '../../src/domain/model-vendor.ts';
-import type { FreeQuota, RouterModel } from '../../src/domain/router-records.ts';
+import type { FreeQuota, RouterModel } from '../../src/domain/account/router-records.ts';
+import { hasFreeQuota } from '../../src/domain/models/model-choice.ts';
+import type { ModelVendor } from '../../src/domain/models/model-vendor.ts';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';
 import { ProviderIcon } from '../kit/provider-icon.tsx';

@@ -1,7 +1,7 @@
 /** What of the internet a task may reach. */
 import { NETWORK_TEXTS } from '../../src/application/task/setting-labels.ts';
-import { networkModeForUi } from '../../src/domain/task-defaults.ts';
-import { TASK_NETWORK_ALLOWLIST_MAX } from '../../src/domain/task-settings.ts';
+import { networkModeForUi } from '../../src/domain/tasks/task-defaults.ts';
+import { TASK_NETWORK_ALLOWLIST_MAX } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { DomainAllowlist } from './domain-allowlist.tsx';
 import { OptionGroup } from './option-group.tsx';

@@ -1,6 +1,6 @@
 /** How hard the model thinks, on a rail with a stop for each level. */
 import { type KeyboardEvent, type PointerEvent, useEffect, useState } from 'react';
-import type { ReasoningEffort } from '../../src/domain/task-settings.ts';
+import type { ReasoningEffort } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { classNames } from '../kit/class-names.ts';
 import './reasoning-slider.css';

@@ -1,6 +1,6 @@
 /** Folders that earlier tasks were given, one press away. */
-import { lastSegment } from '../../src/domain/file-names.ts';
-import type { TaskFolder } from '../../src/domain/task-settings.ts';
+import { lastSegment } from '../../src/domain/files/file-names.ts';
+import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';

@@ -1,6 +1,6 @@
 /** The frame of what the chips of a task open. */
 import type { ComponentProps, MouseEvent } from 'react';
-import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { classNames } from '../kit/class-names.ts';
 import { Popover } from '../kit/overlays/popover.tsx';
 import './task-popover.css';

@@ -1,7 +1,7 @@
 /** The popovers and send rules of a chat, over a main process that the test plays. */
 import { useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { DEFAULT_TASK_SETTINGS } from '../../src/domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
 import { chat } from '../../test/support/chat-records.ts';
 import { routerModel } from '../../test/support/router-model.ts';
 import { startScriptedWindow } from '../../test/support/scripted-window.ts';

@@ -2,8 +2,8 @@
 import { useState } from 'react';
 import { modelChange } from '../../src/application/task/reasoning.ts';
 import type { SendState } from '../../src/application/task/send-state.ts';
-import type { RouterModel } from '../../src/domain/router-records.ts';
-import type { TaskSettings } from '../../src/domain/task-settings.ts';
+import type { RouterModel } from '../../src/domain/account/router-records.ts';
+import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useAction } from '../app/use-action.ts';
 import type { FreeQuotaBannerProps, ModelOffer } from './free-quota-banner.tsx';

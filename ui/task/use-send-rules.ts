@@ -1,8 +1,8 @@
 /** What the composer has to know about sending the task that is shown. */
 import type { SendBlockReason } from '../../src/application/task/send-block.ts';
 import { type SendState, sendState } from '../../src/application/task/send-state.ts';
-import { projectForSettings, taskProjectKey } from '../../src/domain/projects.ts';
-import type { RouterModel } from '../../src/domain/router-records.ts';
+import type { RouterModel } from '../../src/domain/account/router-records.ts';
+import { projectForSettings, taskProjectKey } from '../../src/domain/projects/projects.ts';
 import { useCapabilities, useStore } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';

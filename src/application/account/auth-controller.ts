@@ -1,7 +1,7 @@
 /** What the user does with the account. How it stands arrives as events; this only starts things. */
 
-import type { AuthState } from '../../domain/auth-state.ts';
-import type { DeviceUsage, UsageRange, UsageSummary } from '../../domain/usage-summary.ts';
+import type { AuthState } from '../../domain/account/auth-state.ts';
+import type { DeviceUsage, UsageRange, UsageSummary } from '../../domain/account/usage-summary.ts';
 import { REGISTER_URL } from '../../shared/build-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { UiState } from '../app/ui-state.ts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { chat } from '../../../test/support/chat-records.ts';
 import { CREDITS, openScriptedWindow, SIGNED_IN } from '../../../test/support/scripted-window.ts';
-import type { AuthState } from '../../domain/auth-state.ts';
-import type { RouterModel } from '../../domain/router-records.ts';
+import type { AuthState } from '../../domain/account/auth-state.ts';
+import type { RouterModel } from '../../domain/account/router-records.ts';
 import { initialAppState } from './app-state.ts';
 
 test('what is told while the first lists are read is newer than they are', async () => {

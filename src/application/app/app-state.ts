@@ -1,24 +1,36 @@
 /** Everything that a window knows of the computer it shows. Each feature adds its own slices. */
-import type { ChatNetworkRetry, ReconfiguringPhase } from '../../domain/agent-events.ts';
-import type { AuthState } from '../../domain/auth-state.ts';
+
+import type { AuthState } from '../../domain/account/auth-state.ts';
+import type {
+  RouterCredits,
+  RouterModel,
+  RouterStatus,
+} from '../../domain/account/router-records.ts';
+import type { ChatNetworkRetry, ReconfiguringPhase } from '../../domain/agent/agent-events.ts';
 import type {
   ChatRecord,
   MessageRecord,
   ScheduledTask,
   SubagentRecord,
-} from '../../domain/chat-records.ts';
-import { type DecisionsSnapshot, EMPTY_DECISIONS } from '../../domain/decisions.ts';
-import type { MessageQueue } from '../../domain/message-queue.ts';
-import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
-import { OFF_REMOTE_CONTROL, type RemoteControlState } from '../../domain/remote-control.ts';
-import type { RouterCredits, RouterModel, RouterStatus } from '../../domain/router-records.ts';
+} from '../../domain/chats/chat-records.ts';
+import type { MessageQueue } from '../../domain/chats/message-queue.ts';
+import {
+  OFF_REMOTE_CONTROL,
+  type RemoteControlState,
+} from '../../domain/computers/remote-control.ts';
+import { type DecisionsSnapshot, EMPTY_DECISIONS } from '../../domain/decisions/decisions.ts';
 import {
   type HostPermissions,
   NO_HOST_PERMISSIONS,
   type SandboxState,
-} from '../../domain/sandbox-state.ts';
-import { defaultIsolationFor, withIsolation } from '../../domain/task-defaults.ts';
-import { ISOLATION_LEVELS, type Isolation, type TaskSettings } from '../../domain/task-settings.ts';
+} from '../../domain/sandbox/sandbox-state.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import { defaultIsolationFor, withIsolation } from '../../domain/tasks/task-defaults.ts';
+import {
+  ISOLATION_LEVELS,
+  type Isolation,
+  type TaskSettings,
+} from '../../domain/tasks/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
 import type { HeldDecision } from '../decisions/decision-answers.ts';
 import { DEFAULT_SETTINGS, type WindowSettings } from './default-settings.ts';

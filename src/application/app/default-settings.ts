@@ -1,5 +1,8 @@
-import { DEFAULT_SANDBOX_LIMITS, type SettingsDocument } from '../../domain/settings-document.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
+import {
+  DEFAULT_SANDBOX_LIMITS,
+  type SettingsDocument,
+} from '../../domain/settings/settings-document.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
 
 /** The settings as a window edits them: every setting has a value, but commands are optional. */

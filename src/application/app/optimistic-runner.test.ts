@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { VerdalError } from '../../domain/port-errors.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
 import { INITIAL_APP_STATE } from './app-state.ts';
 import { AppStore } from './app-store.ts';
 import { OptimisticRunner } from './optimistic-runner.ts';

@@ -1,5 +1,5 @@
 /** Shows what the user does before the main process has answered, and takes it back if it fails. */
-import { isOutcomeUnknown } from '../../domain/port-errors.ts';
+import { isOutcomeUnknown } from '../../domain/ports/port-errors.ts';
 import type { AppState } from './app-state.ts';
 import type { AppStore, Equality, ProjectionHandle, StateChange } from './app-store.ts';
 

@@ -2,10 +2,11 @@
  * Brings what the main process tells into the store. While the window starts it also remembers
  * what was told, because the answers of the first reads may be older.
  */
-import type { AgentEvent } from '../../domain/agent-events.ts';
-import type { AuthState } from '../../domain/auth-state.ts';
-import type { ChatRecord, ScheduledTask } from '../../domain/chat-records.ts';
-import type { ScheduledEvent } from '../../domain/scheduled.ts';
+
+import type { AuthState } from '../../domain/account/auth-state.ts';
+import type { AgentEvent } from '../../domain/agent/agent-events.ts';
+import type { ChatRecord, ScheduledTask } from '../../domain/chats/chat-records.ts';
+import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
 import type { ChatsController } from '../chats/chats-controller.ts';
 import type { ChatSettingsController } from '../task/chat-settings-controller.ts';
 import type { AppState } from './app-state.ts';

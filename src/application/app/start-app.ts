@@ -1,5 +1,5 @@
 /** Fills the store when a window opens. The screens may already be in use while it runs. */
-import type { TaskSettings } from '../../domain/task-settings.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { SettingsController } from '../settings/settings-controller.ts';
 import type { DraftPlacement } from '../task/draft-placement.ts';
 import type { ModelLink } from '../task/model-link.ts';

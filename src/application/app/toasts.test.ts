@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { encodeIpcPortError, VerdalError } from '../../domain/port-errors.ts';
+import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.ts';
 import { INITIAL_APP_STATE } from './app-state.ts';
 import { AppStore } from './app-store.ts';
 import { TOAST_MS, Toasts } from './toasts.ts';

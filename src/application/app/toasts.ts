@@ -1,5 +1,5 @@
 /** Short notices over the window, one at a time. They go by themselves. */
-import { portErrorCode, portErrorMessage } from '../../domain/port-errors.ts';
+import { portErrorCode, portErrorMessage } from '../../domain/ports/port-errors.ts';
 import type { TextKey, TextParams } from '../texts/translator.ts';
 import type { AppStore } from './app-store.ts';
 import type { Toast, ToastKind } from './ui-state.ts';

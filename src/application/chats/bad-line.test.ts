@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
 import { UnreliableHost } from '../../../test/support/unreliable-host.ts';
-import type { MessageRecord } from '../../domain/chat-records.ts';
+import type { MessageRecord } from '../../domain/chats/chat-records.ts';
 import { userTurns } from './chat-feed.ts';
 import { draftKeyOf } from './draft-store.ts';
 import { isSentMessageId } from './sent-messages.ts';

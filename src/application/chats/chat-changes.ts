@@ -1,6 +1,6 @@
 /** Changes of a chat as a whole. Each is shown at once, and taken back if the host refuses it. */
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { isOutcomeUnknown, VerdalError } from '../../domain/port-errors.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { isOutcomeUnknown, VerdalError } from '../../domain/ports/port-errors.ts';
 import type { AppState } from '../app/app-state.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { OptimisticChange, OptimisticKey } from '../app/optimistic-runner.ts';

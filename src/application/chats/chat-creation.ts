@@ -2,9 +2,9 @@
  * Makes a chat of a first message. The window shows it at once, under an id of its own that is also
  * the name of the request: a start whose outcome is in doubt is asked for again, never made twice.
  */
-import type { ChatRecord, UserMessage } from '../../domain/chat-records.ts';
-import { portErrorCode } from '../../domain/port-errors.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+import type { ChatRecord, UserMessage } from '../../domain/chats/chat-records.ts';
+import { portErrorCode } from '../../domain/ports/port-errors.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { withEntry } from '../app/record-changes.ts';
 import { provisionalChat } from './provisional-chat.ts';

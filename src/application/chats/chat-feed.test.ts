@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { answer, permission, question } from '../../../test/support/chat-records.ts';
-import type { FilePart } from '../../domain/message-parts.ts';
+import type { FilePart } from '../../domain/chats/message-parts.ts';
 import { changedFilesOf, openPermissionOf } from './chat-feed.ts';
 
 function file(path: string, change: FilePart['change'], size = 1): FilePart {

@@ -1,7 +1,11 @@
 /** What screens pick out of the messages of a chat. */
-import type { AssistantMessage, MessageRecord, UserMessage } from '../../domain/chat-records.ts';
-import { visibleMessages } from '../../domain/chat-rules.ts';
-import type { FilePart, MessagePart, PermissionPart } from '../../domain/message-parts.ts';
+import type {
+  AssistantMessage,
+  MessageRecord,
+  UserMessage,
+} from '../../domain/chats/chat-records.ts';
+import { visibleMessages } from '../../domain/chats/chat-rules.ts';
+import type { FilePart, MessagePart, PermissionPart } from '../../domain/chats/message-parts.ts';
 import { isBlankUserMessage, isUserText } from '../rules/chat-history.ts';
 
 export interface Chapter {

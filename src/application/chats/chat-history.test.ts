@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { answer, chat, question } from '../../../test/support/chat-records.ts';
 import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
-import type { MessageRecord, SubagentRecord } from '../../domain/chat-records.ts';
+import type { MessageRecord, SubagentRecord } from '../../domain/chats/chat-records.ts';
 
 const FILE = { id: 'file', name: 'a.txt', kind: 'file', size: 1 } as const;
 

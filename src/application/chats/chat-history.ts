@@ -2,8 +2,12 @@
  * Keeps the feed of every chat that the window has opened: what was read, what is streamed, and what
  * the user has sent and the host has not shown yet. A feed is never emptied to be filled again.
  */
-import type { MessageRecord, SubagentRecord, UserMessage } from '../../domain/chat-records.ts';
-import { portErrorMessage } from '../../domain/port-errors.ts';
+import type {
+  MessageRecord,
+  SubagentRecord,
+  UserMessage,
+} from '../../domain/chats/chat-records.ts';
+import { portErrorMessage } from '../../domain/ports/port-errors.ts';
 import type { AppStore } from '../app/app-store.ts';
 import { withEntry } from '../app/record-changes.ts';
 import type { AppPorts } from '../ports/app-ports.ts';

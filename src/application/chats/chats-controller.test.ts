@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { chat } from '../../../test/support/chat-records.ts';
 import { type Answers, startScriptedWindow } from '../../../test/support/scripted-window.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 
 const LOST = new VerdalError('host-call-outcome-unknown');
 const settled = () => new Promise(setImmediate);

@@ -1,7 +1,7 @@
 /** Everything that the user does with chats. A failure is shown as a toast, never thrown. */
-import type { AgentEvent } from '../../domain/agent-events.ts';
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { isBusy } from '../../domain/chat-rules.ts';
+import type { AgentEvent } from '../../domain/agent/agent-events.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { isBusy } from '../../domain/chats/chat-rules.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { ChatChanges } from './chat-changes.ts';
 import { ChatCreation } from './chat-creation.ts';

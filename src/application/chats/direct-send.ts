@@ -2,10 +2,10 @@
  * The way of a message to a chat that doesn't work. The feed shows it at once. In the end the host
  * has it, or may have it, or it is back in the composer: it is never in neither place.
  */
-import type { UserMessage } from '../../domain/chat-records.ts';
-import { isBusy } from '../../domain/chat-rules.ts';
-import { isOutcomeUnknown, portErrorCode, VerdalError } from '../../domain/port-errors.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+import type { UserMessage } from '../../domain/chats/chat-records.ts';
+import { isBusy } from '../../domain/chats/chat-rules.ts';
+import { isOutcomeUnknown, portErrorCode, VerdalError } from '../../domain/ports/port-errors.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { runsLocally } from '../rules/task-places.ts';
 import { confirmHostAccessCompat } from '../settings/confirm-host-access.ts';
 import { userTurns } from './chat-feed.ts';

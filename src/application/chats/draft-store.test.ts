@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { MessageAttachment } from '../../domain/chat-records.ts';
+import type { MessageAttachment } from '../../domain/chats/chat-records.ts';
 import { DraftStore, EMPTY_DRAFT } from './draft-store.ts';
 
 function file(id: string, path: string | null = null): MessageAttachment {

@@ -1,5 +1,5 @@
 /** What the user has typed and attached, for each chat and for the new task. Nothing of it is saved. */
-import type { MessageAttachment } from '../../domain/chat-records.ts';
+import type { MessageAttachment } from '../../domain/chats/chat-records.ts';
 import { Emitter } from '../../shared/emitter.ts';
 
 export interface Draft {

@@ -1,6 +1,6 @@
 /** The way of a message into the queue of a chat that works. The feed shows nothing of it. */
-import { isBusy } from '../../domain/chat-rules.ts';
-import { isOutcomeUnknown } from '../../domain/port-errors.ts';
+import { isBusy } from '../../domain/chats/chat-rules.ts';
+import { isOutcomeUnknown } from '../../domain/ports/port-errors.ts';
 import type { AppStore } from '../app/app-store.ts';
 import { giveBack, type Outgoing, type SendingDeps } from './outgoing.ts';
 import { chatById } from './stored-chats.ts';

@@ -1,4 +1,4 @@
-import type { TaskFolder, TaskSettings } from '../../domain/task-settings.ts';
+import type { TaskFolder, TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { AppState } from '../app/app-state.ts';
 import { deriveProjects } from '../projects/derive-projects.ts';
 import { taskSettingsForProject } from '../projects/task-settings-for-project.ts';

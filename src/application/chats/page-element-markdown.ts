@@ -5,7 +5,7 @@ import {
   type PageElement,
   pageElementTag,
   singleLine,
-} from '../../domain/page-elements.ts';
+} from '../../domain/browser/page-elements.ts';
 
 /** The page wrote all of it: nothing of it may leave its line, or its fence. */
 export function pageElementMarkdown(element: PageElement): string {

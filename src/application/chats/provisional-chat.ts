@@ -1,6 +1,6 @@
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { titleFromTask } from '../../domain/chat-titles.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { titleFromTask } from '../../domain/chats/chat-titles.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 
 /** What the window shows of a new chat until the host has made it, under the same id. */
 export function provisionalChat(settings: TaskSettings, text: string): ChatRecord {

@@ -1,6 +1,6 @@
 /** Which chats the window has made itself, and how far the host is known to have come with them. */
-import type { ChatRecord, UserMessage } from '../../domain/chat-records.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+import type { ChatRecord, UserMessage } from '../../domain/chats/chat-records.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 
 /** A start that is not settled. Asked again with the same values, the host makes nothing twice. */
 export interface ChatStartIntent {

@@ -1,5 +1,5 @@
 /** Sends a message of the feed once more. It is also the user's way out of a send that is in doubt. */
-import { isBusy } from '../../domain/chat-rules.ts';
+import { isBusy } from '../../domain/chats/chat-rules.ts';
 import { isUserText } from '../rules/chat-history.ts';
 import type { DispatchIntent } from './dispatches.ts';
 import type { SendingDeps } from './outgoing.ts';

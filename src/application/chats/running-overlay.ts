@@ -1,5 +1,5 @@
-import type { MessageRecord } from '../../domain/chat-records.ts';
-import { isUntitled } from '../../domain/chat-titles.ts';
+import type { MessageRecord } from '../../domain/chats/chat-records.ts';
+import { isUntitled } from '../../domain/chats/chat-titles.ts';
 import type { AppState } from '../app/app-state.ts';
 import type { AppStore } from '../app/app-store.ts';
 import { chatById, patchChat } from './stored-chats.ts';

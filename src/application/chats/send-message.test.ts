@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { answer, chat, question } from '../../../test/support/chat-records.ts';
 import { type Answers, startScriptedWindow } from '../../../test/support/scripted-window.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
 
 const FILE = { id: 'file', name: 'a.txt', kind: 'file', size: 1 } as const;
 const LOST = new VerdalError('host-call-outcome-unknown');

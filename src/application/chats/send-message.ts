@@ -1,6 +1,6 @@
 /** Chooses the chat of a message, and its way there. */
-import { isBusy } from '../../domain/chat-rules.ts';
-import { isOutcomeUnknown } from '../../domain/port-errors.ts';
+import { isBusy } from '../../domain/chats/chat-rules.ts';
+import { isOutcomeUnknown } from '../../domain/ports/port-errors.ts';
 import { capTaskFolders } from '../rules/task-places.ts';
 import { DirectSend } from './direct-send.ts';
 import { type Draft, draftKeyOf } from './draft-store.ts';

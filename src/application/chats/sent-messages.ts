@@ -1,5 +1,5 @@
 /** Messages that a feed shows from the moment they are sent, until the host's own record is there. */
-import type { MessageRecord, UserMessage } from '../../domain/chat-records.ts';
+import type { MessageRecord, UserMessage } from '../../domain/chats/chat-records.ts';
 import { isUserText } from '../rules/chat-history.ts';
 import type { Draft } from './draft-store.ts';
 

@@ -1,6 +1,6 @@
 /** Asks the host to start a provisional chat, the first time and again, and takes over its answer. */
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { isOutcomeUnknown, portErrorCode, VerdalError } from '../../domain/port-errors.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { isOutcomeUnknown, portErrorCode, VerdalError } from '../../domain/ports/port-errors.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { applyRecordChanges } from '../app/record-changes.ts';
 import type { ChatStartIntent, ProvisionalChats } from './provisional-chats.ts';

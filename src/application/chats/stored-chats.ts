@@ -1,5 +1,5 @@
 /** One chat among those of the state. */
-import type { ChatRecord } from '../../domain/chat-records.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import type { AppState } from '../app/app-state.ts';
 import type { StateChange } from '../app/app-store.ts';
 

@@ -1,6 +1,6 @@
 /** Keeps the subagents of each chat in the store. Of several reads the last one counts. */
-import type { SubagentRecord } from '../../domain/chat-records.ts';
-import { portErrorMessage, VerdalError } from '../../domain/port-errors.ts';
+import type { SubagentRecord } from '../../domain/chats/chat-records.ts';
+import { portErrorMessage, VerdalError } from '../../domain/ports/port-errors.ts';
 import type { AppStore } from '../app/app-store.ts';
 import { withEntry } from '../app/record-changes.ts';
 import type { AppPorts } from '../ports/app-ports.ts';

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { chat } from '../../../test/support/chat-records.ts';
 import { routerModel } from '../../../test/support/router-model.ts';
 import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
 
 const COMMANDS = [
   { id: '1', name: 'review', description: '', template: 'Review $1', modelId: 'careful' },

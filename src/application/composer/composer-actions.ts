@@ -1,6 +1,6 @@
 /** The road of a message from the composer to its chat: a slash command is expanded on the way. */
-import type { MessageAttachment } from '../../domain/chat-records.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+import type { MessageAttachment } from '../../domain/chats/chat-records.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { commandSettingsPatch } from '../rules/task-commands.ts';
 import { type ExpandedCommand, expandCommand } from './expand-command.ts';

@@ -1,15 +1,15 @@
 /** The project that the row over the composer names. */
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { lastSegment } from '../../domain/file-names.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { lastSegment } from '../../domain/files/file-names.ts';
 import {
   type ChatProjects,
   chatProjectPath,
   projectFolders,
   projectKey,
   taskProjectKey,
-} from '../../domain/projects.ts';
-import type { StoredProject } from '../../domain/settings-document.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+} from '../../domain/projects/projects.ts';
+import type { StoredProject } from '../../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 
 export interface ComposerProject {
   readonly name: string;

@@ -1,5 +1,5 @@
 /** A slash command is a saved request: what is typed after its name is put into its template. */
-import { MESSAGE_TEXT_MAX } from '../../domain/message-limits.ts';
+import { MESSAGE_TEXT_MAX } from '../../domain/chats/message-limits.ts';
 import type { TaskCommand } from '../../shared/agent-options-schema.ts';
 
 export interface ExpandedCommand {

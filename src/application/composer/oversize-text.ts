@@ -1,4 +1,4 @@
-import { MESSAGE_TEXT_MAX } from '../../domain/message-limits.ts';
+import { MESSAGE_TEXT_MAX } from '../../domain/chats/message-limits.ts';
 import { MESSAGE_ATTACHMENTS_MAX } from '../../shared/attachments.ts';
 import type { Draft } from '../chats/draft-store.ts';
 import { formatCount } from '../texts/formats.ts';

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { chat, queued } from '../../../test/support/chat-records.ts';
 import { type Answers, startScriptedWindow } from '../../../test/support/scripted-window.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
 import type { QueueController } from './queue-controller.ts';
 
 const queueOf = (...texts: string[]) => ({ items: texts.map(text => queued(text)), paused: null });

@@ -4,8 +4,8 @@ import {
   type MessageQueue,
   moveQueuedItem,
   type QueuedMessage,
-} from '../../domain/message-queue.ts';
-import { isOutcomeUnknown, portErrorCode, VerdalError } from '../../domain/port-errors.ts';
+} from '../../domain/chats/message-queue.ts';
+import { isOutcomeUnknown, portErrorCode, VerdalError } from '../../domain/ports/port-errors.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { withEntry } from '../app/record-changes.ts';
 

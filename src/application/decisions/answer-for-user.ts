@@ -1,16 +1,16 @@
-import type { MessageRecord } from '../../domain/chat-records.ts';
+import type { MessageRecord } from '../../domain/chats/chat-records.ts';
+import type { AnsweredBy } from '../../domain/chats/message-parts.ts';
 import {
   DELEGATION_CONFIDENCE_MIN,
   decisionTranscript,
   delegationRequest,
   delegationSystemPrompt,
   parseAgentDecision,
-} from '../../domain/decision-delegation.ts';
-import type { DecisionModel } from '../../domain/decision-model.ts';
-import type { DecisionTracker } from '../../domain/decision-tracker.ts';
-import type { Decision, Delegation, OpenQuestion } from '../../domain/decisions.ts';
-import type { AnsweredBy } from '../../domain/message-parts.ts';
-import type { AgentProfile } from '../../domain/settings-document.ts';
+} from '../../domain/decisions/decision-delegation.ts';
+import type { DecisionModel } from '../../domain/decisions/decision-model.ts';
+import type { DecisionTracker } from '../../domain/decisions/decision-tracker.ts';
+import type { Decision, Delegation, OpenQuestion } from '../../domain/decisions/decisions.ts';
+import type { AgentProfile } from '../../domain/settings/settings-document.ts';
 import { messageOf } from '../../shared/message-of.ts';
 
 export interface DelegationServices {

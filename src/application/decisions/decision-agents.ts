@@ -1,9 +1,9 @@
 /** Hands questions to the user's own agents, and remembers which of them settles a project's. */
-import { assertDecisionDelegation } from '../../domain/decision-rules.ts';
-import { decisionScope } from '../../domain/decision-scopes.ts';
-import type { Decision } from '../../domain/decisions.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
-import type { ExecutionTarget } from '../../domain/task-settings.ts';
+import { assertDecisionDelegation } from '../../domain/decisions/decision-rules.ts';
+import { decisionScope } from '../../domain/decisions/decision-scopes.ts';
+import type { Decision } from '../../domain/decisions/decisions.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
+import type { ExecutionTarget } from '../../domain/tasks/task-settings.ts';
 import { ownValue } from '../../shared/own-value.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { chatTarget } from '../rules/task-places.ts';

@@ -1,6 +1,7 @@
 /** What the user can answer, and how an answer shows while it can be taken back. */
-import type { Decision } from '../../domain/decisions.ts';
-import type { PermissionDecision } from '../../domain/message-parts.ts';
+
+import type { PermissionDecision } from '../../domain/chats/message-parts.ts';
+import type { Decision } from '../../domain/decisions/decisions.ts';
 
 /** For each question the chosen options, or the user's own words. */
 export type QuestionAnswers = readonly (readonly string[])[];

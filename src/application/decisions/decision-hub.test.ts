@@ -2,11 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { agentProfile } from '../../../test/support/agent-profile.ts';
 import { answer, chat, decisionRecord, permission } from '../../../test/support/chat-records.ts';
 import { openedStore } from '../../../test/support/opened-store.ts';
-import type { DecisionRecord } from '../../domain/chat-records.ts';
-import { assertDecisionDelegation } from '../../domain/decision-rules.ts';
-import type { DecisionsSnapshot } from '../../domain/decisions.ts';
-import type { MessagePart, QuestionPart } from '../../domain/message-parts.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
+import type { DecisionRecord } from '../../domain/chats/chat-records.ts';
+import type { MessagePart, QuestionPart } from '../../domain/chats/message-parts.ts';
+import { assertDecisionDelegation } from '../../domain/decisions/decision-rules.ts';
+import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { DecisionHub } from './decision-hub.ts';
 
 const DAY = 24 * 60 * 60 * 1000;

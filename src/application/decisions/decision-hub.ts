@@ -1,12 +1,16 @@
 /** Knows all that waits for the user's decision, and lets the user's own agents answer questions. */
-import type { AgentEvent } from '../../domain/agent-events.ts';
-import type { DecisionRecord } from '../../domain/chat-records.ts';
-import { DECISION_RECORDS_MAX, recentRecords, recordsSince } from '../../domain/decision-rules.ts';
-import { decisionScope } from '../../domain/decision-scopes.ts';
-import { DecisionTracker } from '../../domain/decision-tracker.ts';
-import type { DecisionsSnapshot } from '../../domain/decisions.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
-import type { AgentProfile } from '../../domain/settings-document.ts';
+import type { AgentEvent } from '../../domain/agent/agent-events.ts';
+import type { DecisionRecord } from '../../domain/chats/chat-records.ts';
+import {
+  DECISION_RECORDS_MAX,
+  recentRecords,
+  recordsSince,
+} from '../../domain/decisions/decision-rules.ts';
+import { decisionScope } from '../../domain/decisions/decision-scopes.ts';
+import { DecisionTracker } from '../../domain/decisions/decision-tracker.ts';
+import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
+import type { AgentProfile } from '../../domain/settings/settings-document.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { ownValue } from '../../shared/own-value.ts';
 import { answerForUser, type DelegationServices } from './answer-for-user.ts';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { chat, permission } from '../../../test/support/chat-records.ts';
 import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
-import type { Decision } from '../../domain/decisions.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
-import { DEFAULT_TASK_SETTINGS, type ExecutionTarget } from '../../domain/task-settings.ts';
+import type { Decision } from '../../domain/decisions/decisions.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
+import { DEFAULT_TASK_SETTINGS, type ExecutionTarget } from '../../domain/tasks/task-settings.ts';
 import { DECISION_HOLD_MS } from './decisions-controller.ts';
 
 const SERVER: ExecutionTarget = { kind: 'remote', connectionId: 's', directory: '/srv' };

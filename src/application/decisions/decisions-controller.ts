@@ -1,8 +1,9 @@
 /** Sends what the user answers to the questions and requests of agents. */
-import type { Decision } from '../../domain/decisions.ts';
-import type { PermissionDecision } from '../../domain/message-parts.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
-import type { ExecutionTarget } from '../../domain/task-settings.ts';
+
+import type { PermissionDecision } from '../../domain/chats/message-parts.ts';
+import type { Decision } from '../../domain/decisions/decisions.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
+import type { ExecutionTarget } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { chatTarget, targetReachable } from '../rules/task-places.ts';
 import { DecisionAgents } from './decision-agents.ts';

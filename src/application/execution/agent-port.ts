@@ -1,7 +1,7 @@
 /** What can be done with a chat, wherever its agent works. */
-import type { ChatRecord, MessageRecord, SubagentRecord } from '../../domain/chat-records.ts';
-import type { LanguageToolStatus } from '../../domain/language-tools.ts';
-import type { AnsweredBy, PermissionDecision } from '../../domain/message-parts.ts';
+import type { ChatRecord, MessageRecord, SubagentRecord } from '../../domain/chats/chat-records.ts';
+import type { AnsweredBy, PermissionDecision } from '../../domain/chats/message-parts.ts';
+import type { LanguageToolStatus } from '../../domain/language-tools/language-tools.ts';
 import type { AttachmentRef } from '../../shared/attachments.ts';
 
 /** A file that goes with a message, and where it lies on this computer. */

@@ -1,5 +1,5 @@
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { type ExecutionTarget, executionTargetOf } from '../../domain/task-settings.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { type ExecutionTarget, executionTargetOf } from '../../domain/tasks/task-settings.ts';
 import type { AgentPort } from './agent-port.ts';
 
 export interface ExecutionRouterOptions {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Answers, openScriptedWindow } from '../../../test/support/scripted-window.ts';
-import { remoteWorkspacePath } from '../../domain/remote-workspace-path.ts';
+import { remoteWorkspacePath } from '../../domain/servers/remote-workspace-path.ts';
 import type { FileActions } from './file-actions.ts';
 import { fileBadgeKind } from './file-badge-kind.ts';
 

@@ -1,8 +1,8 @@
 /** How every screen picks, attaches, opens and saves files. A failure is shown, never thrown. */
-import { isExecutableFile } from '../../domain/executable-files.ts';
-import { lastSegment } from '../../domain/file-names.ts';
-import type { PickedFiles } from '../../domain/port-contract.ts';
-import { isRemoteWorkspacePath } from '../../domain/remote-workspace-path.ts';
+import { isExecutableFile } from '../../domain/files/executable-files.ts';
+import { lastSegment } from '../../domain/files/file-names.ts';
+import type { PickedFiles } from '../../domain/ports/port-contract.ts';
+import { isRemoteWorkspacePath } from '../../domain/servers/remote-workspace-path.ts';
 import type { AttachmentRef } from '../../shared/attachments.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 

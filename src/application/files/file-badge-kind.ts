@@ -1,7 +1,7 @@
 /** What a file is to a person, judged by its name: cards and icons say it. */
-import { documentFamily } from '../../domain/document-family.ts';
-import { fileExtension } from '../../domain/file-names.ts';
-import { type PreviewKind, previewKind } from '../../domain/preview-kind.ts';
+import { documentFamily } from '../../domain/files/document-family.ts';
+import { fileExtension } from '../../domain/files/file-names.ts';
+import { type PreviewKind, previewKind } from '../../domain/files/preview-kind.ts';
 import { highlightLanguageFor } from '../rules/file-texts.ts';
 
 export type FileBadgeKind =

@@ -2,18 +2,19 @@
  * The one object through which a window calls the computer it shows and hears what happens there.
  * Methods of families that have not landed yet fail with "unknown-port-method".
  */
-import type { AgentEvent } from '../../domain/agent-events.ts';
-import type { AuthState } from '../../domain/auth-state.ts';
-import type { DecisionsSnapshot } from '../../domain/decisions.ts';
-import type { PickedFiles, PortClient } from '../../domain/port-contract.ts';
-import type { PreviewServer } from '../../domain/preview-server.ts';
-import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
-import type { RemoteControlEvent } from '../../domain/remote-control.ts';
-import type { BalanceSnapshot, RouterModel } from '../../domain/router-records.ts';
-import type { SandboxState } from '../../domain/sandbox-state.ts';
-import type { ScheduledEvent } from '../../domain/scheduled.ts';
-import type { SettingsDocument } from '../../domain/settings-document.ts';
-import type { UpdateState } from '../../domain/update-state.ts';
+
+import type { AuthState } from '../../domain/account/auth-state.ts';
+import type { BalanceSnapshot, RouterModel } from '../../domain/account/router-records.ts';
+import type { AgentEvent } from '../../domain/agent/agent-events.ts';
+import type { RemoteControlEvent } from '../../domain/computers/remote-control.ts';
+import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
+import type { PickedFiles, PortClient } from '../../domain/ports/port-contract.ts';
+import type { PreviewServer } from '../../domain/preview-servers/preview-server.ts';
+import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
+import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import type { SettingsDocument } from '../../domain/settings/settings-document.ts';
+import type { UpdateState } from '../../domain/updates/update-state.ts';
 import type { AttachmentRef } from '../../shared/attachments.ts';
 import type { Listener } from '../../shared/emitter.ts';
 

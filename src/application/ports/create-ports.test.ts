@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { AuthState } from '../../domain/auth-state.ts';
-import { EMPTY_QUEUE } from '../../domain/message-queue.ts';
-import type { StreamEvent } from '../../domain/port-events.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
+import type { AuthState } from '../../domain/account/auth-state.ts';
+import { EMPTY_QUEUE } from '../../domain/chats/message-queue.ts';
+import type { StreamEvent } from '../../domain/ports/port-events.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { Emitter } from '../../shared/emitter.ts';
 import type { PortEvent } from '../../shared/ipc.ts';
 import { buildPortsApi } from '../../shared/ports-api.ts';

@@ -1,8 +1,8 @@
 /** Makes the port client of a window, over whatever road leads to the computer that it shows. */
-import type { AuthState } from '../../domain/auth-state.ts';
-import type { StreamEvent } from '../../domain/port-events.ts';
-import type { BalanceSnapshot } from '../../domain/router-records.ts';
-import type { SandboxState } from '../../domain/sandbox-state.ts';
+import type { AuthState } from '../../domain/account/auth-state.ts';
+import type { BalanceSnapshot } from '../../domain/account/router-records.ts';
+import type { StreamEvent } from '../../domain/ports/port-events.ts';
+import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
 import type { PortsApi } from '../../shared/ports-api.ts';
 import type { AppPorts, PickLocalFiles } from './app-ports.ts';
 import { filesPort, workspacePort } from './files-ports.ts';

@@ -1,4 +1,4 @@
-import { portErrorCode } from '../../domain/port-errors.ts';
+import { portErrorCode } from '../../domain/ports/port-errors.ts';
 import type { PortsApi } from '../../shared/ports-api.ts';
 import type { FilesPort, WorkspacePort } from './app-ports.ts';
 import type { PortsOptions } from './create-ports.ts';

@@ -1,5 +1,5 @@
-import type { PortClient } from '../../domain/port-contract.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
+import type { PortClient } from '../../domain/ports/port-contract.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
 import { PORT_METHODS, type PortFamilies, type PortFamilyName } from '../../shared/ports-api.ts';
 
 /** Every port family, typed by the contract that the main process keeps as well. */

@@ -2,18 +2,19 @@
  * Everything that the main process tells a window, as one set of listeners for each stream. The
  * events are counted: whoever reads a state can tell that the answer is older than what was told.
  */
-import type { AgentEvent } from '../../domain/agent-events.ts';
-import type { AuthState } from '../../domain/auth-state.ts';
-import type { DecisionsSnapshot } from '../../domain/decisions.ts';
-import type { MessageQueue } from '../../domain/message-queue.ts';
-import type { StreamEvent } from '../../domain/port-events.ts';
-import type { PreviewServer } from '../../domain/preview-server.ts';
-import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
-import type { RemoteControlEvent } from '../../domain/remote-control.ts';
-import type { BalanceSnapshot, RouterModel } from '../../domain/router-records.ts';
-import type { SandboxState } from '../../domain/sandbox-state.ts';
-import type { ScheduledEvent } from '../../domain/scheduled.ts';
-import type { UpdateState } from '../../domain/update-state.ts';
+
+import type { AuthState } from '../../domain/account/auth-state.ts';
+import type { BalanceSnapshot, RouterModel } from '../../domain/account/router-records.ts';
+import type { AgentEvent } from '../../domain/agent/agent-events.ts';
+import type { MessageQueue } from '../../domain/chats/message-queue.ts';
+import type { RemoteControlEvent } from '../../domain/computers/remote-control.ts';
+import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
+import type { StreamEvent } from '../../domain/ports/port-events.ts';
+import type { PreviewServer } from '../../domain/preview-servers/preview-server.ts';
+import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
+import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import type { UpdateState } from '../../domain/updates/update-state.ts';
 import { Emitter } from '../../shared/emitter.ts';
 import type { Stream } from './app-ports.ts';
 import { TrackedChats } from './tracked-chats.ts';

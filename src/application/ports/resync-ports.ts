@@ -2,7 +2,7 @@
  * Events are lost while a connection is down. When it is back every stream is read anew, and told
  * to its listeners as if it were an event; what was told during a read is newer than its answer.
  */
-import { EMPTY_QUEUE, type MessageQueue } from '../../domain/message-queue.ts';
+import { EMPTY_QUEUE, type MessageQueue } from '../../domain/chats/message-queue.ts';
 import type { HostPorts } from './host-ports.ts';
 import type { CountedStream, PortStreams } from './port-streams.ts';
 import { readUpdateState, stateOf } from './updates-port.ts';

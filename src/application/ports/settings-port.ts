@@ -2,9 +2,12 @@
  * Earlier versions stored one certain model where the choice was automatic. Windows see such a
  * default as automatic, unless it is known to be the user's choice, and save it back as it was.
  */
-import type { PortClient } from '../../domain/port-contract.ts';
-import type { SettingsDocument, SettingsSaveBaseline } from '../../domain/settings-document.ts';
-import { LEGACY_DEFAULT_MODEL_ID } from '../../domain/task-settings.ts';
+import type { PortClient } from '../../domain/ports/port-contract.ts';
+import type {
+  SettingsDocument,
+  SettingsSaveBaseline,
+} from '../../domain/settings/settings-document.ts';
+import { LEGACY_DEFAULT_MODEL_ID } from '../../domain/tasks/task-settings.ts';
 import type { SettingsPort } from './app-ports.ts';
 
 /** What the stored model stands for; null while another one is stored. */

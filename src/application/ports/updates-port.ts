@@ -1,6 +1,6 @@
-import type { CheckedUpdate, PortClient } from '../../domain/port-contract.ts';
-import { portErrorCode } from '../../domain/port-errors.ts';
-import type { UpdateState } from '../../domain/update-state.ts';
+import type { CheckedUpdate, PortClient } from '../../domain/ports/port-contract.ts';
+import { portErrorCode } from '../../domain/ports/port-errors.ts';
+import type { UpdateState } from '../../domain/updates/update-state.ts';
 import type { UpdateCheckOutcome, UpdatesPort } from './app-ports.ts';
 import type { PortStreams } from './port-streams.ts';
 

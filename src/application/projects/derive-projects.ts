@@ -1,14 +1,14 @@
 /** The projects that lists show: those that the settings hold, and every folder that chats work in. */
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { lastSegment } from '../../domain/file-names.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { lastSegment } from '../../domain/files/file-names.ts';
 import {
   type ChatProjects,
   chatProjectPath,
   projectFolders,
   projectKey,
-} from '../../domain/projects.ts';
-import type { RemoteProjectHome, StoredProject } from '../../domain/settings-document.ts';
-import type { TaskFolder } from '../../domain/task-settings.ts';
+} from '../../domain/projects/projects.ts';
+import type { RemoteProjectHome, StoredProject } from '../../domain/settings/settings-document.ts';
+import type { TaskFolder } from '../../domain/tasks/task-settings.ts';
 
 export interface ProjectEntry {
   /** The project's key: its id, else its folder. */

@@ -1,20 +1,20 @@
 /** Creates, changes and removes projects, and moves chats between them. All of it lives in the settings. */
-import { decisionScope, projectDecisionScopes } from '../../domain/decision-scopes.ts';
-import { VerdalError } from '../../domain/port-errors.ts';
+import { decisionScope, projectDecisionScopes } from '../../domain/decisions/decision-scopes.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
 import {
   chatProjectPath,
   detachProjectChats,
   moveChatProject,
   projectDisplayName,
   projectKey,
-} from '../../domain/projects.ts';
+} from '../../domain/projects/projects.ts';
 import {
   PROJECT_FOLDERS_MAX,
   PROJECT_NAME_MAX,
   STORED_PROJECTS_MAX,
   type StoredProject,
-} from '../../domain/settings-document.ts';
-import type { TaskFolder } from '../../domain/task-settings.ts';
+} from '../../domain/settings/settings-document.ts';
+import type { TaskFolder } from '../../domain/tasks/task-settings.ts';
 import type { AppState } from '../app/app-state.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { WindowSettings } from '../app/default-settings.ts';

@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest';
 import { chat } from '../../../test/support/chat-records.ts';
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import type { StoredProject } from '../../domain/settings-document.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import type { StoredProject } from '../../domain/settings/settings-document.ts';
 import {
   DEFAULT_TASK_SETTINGS,
   type TaskFolder,
   type TaskSettings,
-} from '../../domain/task-settings.ts';
+} from '../../domain/tasks/task-settings.ts';
 import { type AppState, INITIAL_APP_STATE } from '../app/app-state.ts';
 import { AppStore } from '../app/app-store.ts';
 import { DEFAULT_SETTINGS, type WindowSettings } from '../app/default-settings.ts';

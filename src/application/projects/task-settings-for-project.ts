@@ -1,8 +1,8 @@
 /** What changes in a new task's settings when it is given to another project, or to none. */
-import { projectFolders, projectKey } from '../../domain/projects.ts';
-import type { StoredProject } from '../../domain/settings-document.ts';
-import { routerModelId } from '../../domain/task-defaults.ts';
-import type { TaskFolder, TaskSettings } from '../../domain/task-settings.ts';
+import { projectFolders, projectKey } from '../../domain/projects/projects.ts';
+import type { StoredProject } from '../../domain/settings/settings-document.ts';
+import { routerModelId } from '../../domain/tasks/task-defaults.ts';
+import type { TaskFolder, TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { runsLocally, settingsForPlace } from '../rules/task-places.ts';
 
 export interface ProjectChoice {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MessageRecord, UserMessage } from '../../domain/chat-records.ts';
+import type { MessageRecord, UserMessage } from '../../domain/chats/chat-records.ts';
 import {
   keepStreamedItems,
   lastContextTokens,

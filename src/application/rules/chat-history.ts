@@ -1,5 +1,5 @@
 /** How a conversation that was just loaded meets what the window already shows of it. */
-import type { MessageRecord, UserMessage } from '../../domain/chat-records.ts';
+import type { MessageRecord, UserMessage } from '../../domain/chats/chat-records.ts';
 
 /** What changed while the list was loading is newer than the list. */
 export function keepStreamedItems<Item extends { readonly id: string }>(

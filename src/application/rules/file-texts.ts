@@ -1,5 +1,5 @@
 /** Texts of files in the editor and the viewer. */
-import { fileExtension, lastSegment } from '../../domain/file-names.ts';
+import { fileExtension, lastSegment } from '../../domain/files/file-names.ts';
 import { ownValue } from '../../shared/own-value.ts';
 
 export type LineEnding = '\r\n' | '\n';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { remoteWorkspacePath } from '../../domain/remote-workspace-path.ts';
+import { remoteWorkspacePath } from '../../domain/servers/remote-workspace-path.ts';
 import {
   EMPTY_FILE_TABS,
   tabsAfterClose,

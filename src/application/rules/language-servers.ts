@@ -1,4 +1,4 @@
-import type { LanguageServerConsent } from '../../domain/settings-document.ts';
+import type { LanguageServerConsent } from '../../domain/settings/settings-document.ts';
 
 /** A server that waits for the user's word takes the state of what they said since. */
 export function languageServerConsentState<

@@ -1,5 +1,5 @@
-import { portErrorCode } from '../../domain/port-errors.ts';
-import { isTranscriptionError } from '../../domain/transcription-errors.ts';
+import { isTranscriptionError } from '../../domain/calls/transcription-errors.ts';
+import { portErrorCode } from '../../domain/ports/port-errors.ts';
 import type { Toasts } from '../app/toasts.ts';
 
 /** Failures of recording and transcription have words of their own. */

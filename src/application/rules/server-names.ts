@@ -1,7 +1,7 @@
 /** How a connection to another place for tasks is named, and which kind of place it is. */
-import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
-import { sameServerAddress } from '../../domain/server-address.ts';
-import { isTarnCloud } from '../../domain/server-tasks.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import { sameServerAddress } from '../../domain/servers/server-address.ts';
+import { isTarnCloud } from '../../domain/servers/server-tasks.ts';
 import type { Translator } from '../texts/translator.ts';
 
 /** What a host calls every server that its user has not named. */

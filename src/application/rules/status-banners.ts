@@ -1,10 +1,11 @@
 /** What stands in the way of the task on the screen, in the order in which it is told. */
-import { freeQuotaLeft, isFreeModel } from '../../domain/model-choice.ts';
-import { balanceWarning } from '../../domain/money.ts';
-import type { RouterStatus } from '../../domain/router-records.ts';
-import type { SandboxState } from '../../domain/sandbox-state.ts';
-import { isTarnCloud } from '../../domain/server-tasks.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+
+import { balanceWarning } from '../../domain/account/money.ts';
+import type { RouterStatus } from '../../domain/account/router-records.ts';
+import { freeQuotaLeft, isFreeModel } from '../../domain/models/model-choice.ts';
+import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
+import { isTarnCloud } from '../../domain/servers/server-tasks.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { AppState } from '../app/app-state.ts';
 
 export type RateLimit = Extract<RouterStatus, { readonly kind: 'rate-limited' }>;

@@ -1,4 +1,4 @@
-import type { TaskSettings } from '../../domain/task-settings.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { TaskCommand } from '../../shared/agent-options-schema.ts';
 
 /** What a saved command changes in the task's settings before its text is sent; null for nothing. */

@@ -1,13 +1,13 @@
 /** Where a task runs, and what changes in its settings when it goes elsewhere. */
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
-import { withRouterModelPrefix } from '../../domain/task-defaults.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import { withRouterModelPrefix } from '../../domain/tasks/task-defaults.ts';
 import {
   type ExecutionTarget,
   NO_REMOTE_TOOLS,
   TASK_FOLDERS_MAX,
   type TaskSettings,
-} from '../../domain/task-settings.ts';
+} from '../../domain/tasks/task-settings.ts';
 
 export function runsLocally(target: ExecutionTarget | null | undefined): boolean {
   return target?.kind !== 'remote';

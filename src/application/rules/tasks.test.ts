@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { filterChatsByText } from './chat-lists.ts';
 import { splitCommandLine } from './command-lines.ts';
 import { languageServerConsentState } from './language-servers.ts';

@@ -2,7 +2,7 @@
 import {
   isRemoteWorkspacePath,
   parseRemoteWorkspacePath,
-} from '../../domain/remote-workspace-path.ts';
+} from '../../domain/servers/remote-workspace-path.ts';
 import { withoutTrailing } from '../../shared/text-cutting.ts';
 import { isStrictlyInside } from './file-tabs.ts';
 

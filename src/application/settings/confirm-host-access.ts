@@ -1,4 +1,4 @@
-import { portErrorMessage } from '../../domain/port-errors.ts';
+import { portErrorMessage } from '../../domain/ports/port-errors.ts';
 import type { SandboxPort } from '../ports/app-ports.ts';
 
 /** What earlier versions answer: their confirmation holds for whatever task comes next. */

@@ -2,15 +2,15 @@
  * Saves what the user changes in the settings, shortly after the last change. Every save says on
  * what it is based, so that several windows can change the same document.
  */
-import { customAgentKey } from '../../domain/agents.ts';
-import { portErrorCode, portErrorMessage, VerdalError } from '../../domain/port-errors.ts';
+import { customAgentKey } from '../../domain/agent/agents.ts';
+import { portErrorCode, portErrorMessage, VerdalError } from '../../domain/ports/port-errors.ts';
 import {
   type AgentProfile,
   APP_LIST_LIMITS,
   type SettingsDocument,
-} from '../../domain/settings-document.ts';
-import { withIsolation } from '../../domain/task-defaults.ts';
-import type { Isolation } from '../../domain/task-settings.ts';
+} from '../../domain/settings/settings-document.ts';
+import { withIsolation } from '../../domain/tasks/task-defaults.ts';
+import type { Isolation } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { stepDetailsMode, type WindowSettings } from '../app/default-settings.ts';
 import { equal, mergeSettings } from '../settings-merge.ts';

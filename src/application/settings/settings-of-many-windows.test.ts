@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { SettingsDocument } from '../../domain/settings-document.ts';
+import type { SettingsDocument } from '../../domain/settings/settings-document.ts';
 import { INITIAL_APP_STATE } from '../app/app-state.ts';
 import { AppStore } from '../app/app-store.ts';
 import { Toasts } from '../app/toasts.ts';

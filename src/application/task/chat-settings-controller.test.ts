@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { chat } from '../../../test/support/chat-records.ts';
 import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
-import { PLAN_AGENT } from '../../domain/agents.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../domain/task-settings.ts';
+import { PLAN_AGENT } from '../../domain/agent/agents.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../domain/tasks/task-settings.ts';
 
 const REFUSED = new Error('refused');
 const ON_SERVER = { kind: 'remote', connectionId: 'server', directory: '/work' } as const;

@@ -2,11 +2,11 @@
  * Changes what a task runs with. The draft's settings stay in the window until its first message;
  * those of a chat are shown at once and sent to the main process, whose word is the last.
  */
-import type { AgentEvent } from '../../domain/agent-events.ts';
-import { isPlanMode, PLAN_AGENT } from '../../domain/agents.ts';
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { mergeProjectHomes } from '../../domain/projects.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+import type { AgentEvent } from '../../domain/agent/agent-events.ts';
+import { isPlanMode, PLAN_AGENT } from '../../domain/agent/agents.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { mergeProjectHomes } from '../../domain/projects/projects.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { applyRecordChanges } from '../app/record-changes.ts';
 import { chatById } from '../chats/stored-chats.ts';

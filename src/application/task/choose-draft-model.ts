@@ -1,4 +1,7 @@
 /** Which model a new task is offered, as long as the user has not picked one for it. */
+
+import { isBalanceEmpty } from '../../domain/account/money.ts';
+import type { FreeQuota, RouterModel } from '../../domain/account/router-records.ts';
 import {
   freeQuotaLeft,
   freeUsableModels,
@@ -6,9 +9,7 @@ import {
   isFreeModel,
   usableModelById,
   usableRouterDefault,
-} from '../../domain/model-choice.ts';
-import { isBalanceEmpty } from '../../domain/money.ts';
-import type { FreeQuota, RouterModel } from '../../domain/router-records.ts';
+} from '../../domain/models/model-choice.ts';
 
 export interface DraftModelFacts {
   /** The draft's model; empty when it has none. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { freeQuota, routerModel } from '../../../test/support/router-model.ts';
 import { openScriptedWindow, startScriptedWindow } from '../../../test/support/scripted-window.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { chooseDraftModel, type DraftModelFacts } from './choose-draft-model.ts';
 
 const MODELS = [

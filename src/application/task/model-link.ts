@@ -1,6 +1,6 @@
 /** Opens a new task with the model that a link names, as soon as the window can tell of it. */
-import { usableModelById } from '../../domain/model-choice.ts';
-import { withRouterModelPrefix } from '../../domain/task-defaults.ts';
+import { usableModelById } from '../../domain/models/model-choice.ts';
+import { withRouterModelPrefix } from '../../domain/tasks/task-defaults.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { runsLocally } from '../rules/task-places.ts';
 import { modelChange } from './reasoning.ts';

@@ -1,4 +1,6 @@
 /** How the models of the catalogue are laid out for choosing, and what is said of each. */
+
+import type { FreeQuota, RouterModel } from '../../domain/account/router-records.ts';
 import {
   filterModels,
   freeQuotaExhausted,
@@ -6,9 +8,8 @@ import {
   hasFreeQuota,
   isFreeModel,
   orderFavouriteModels,
-} from '../../domain/model-choice.ts';
-import { type ModelVendor, modelVendor } from '../../domain/model-vendor.ts';
-import type { FreeQuota, RouterModel } from '../../domain/router-records.ts';
+} from '../../domain/models/model-choice.ts';
+import { type ModelVendor, modelVendor } from '../../domain/models/model-vendor.ts';
 import { formatPricePerMillion, formatTokens, quotaResetDate } from '../texts/formats.ts';
 import { vendorName } from '../texts/names.ts';
 import type { Translator } from '../texts/translator.ts';

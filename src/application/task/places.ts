@@ -1,7 +1,7 @@
 /** The places where a task can run, and why one of them can't take it now. */
-import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
-import { cloudServersFirst, isTarnCloud } from '../../domain/server-tasks.ts';
-import type { ExecutionTarget } from '../../domain/task-settings.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import { cloudServersFirst, isTarnCloud } from '../../domain/servers/server-tasks.ts';
+import type { ExecutionTarget } from '../../domain/tasks/task-settings.ts';
 
 export const LOCAL_PLACE_ID = '';
 

@@ -1,11 +1,11 @@
 /** How hard a model may be asked to think, and what that is called. */
-import type { RouterModel } from '../../domain/router-records.ts';
-import { modelSupportsReasoning, reasoningEffortFor } from '../../domain/task-defaults.ts';
+import type { RouterModel } from '../../domain/account/router-records.ts';
+import { modelSupportsReasoning, reasoningEffortFor } from '../../domain/tasks/task-defaults.ts';
 import {
   REASONING_EFFORTS,
   type ReasoningEffort,
   type TaskSettings,
-} from '../../domain/task-settings.ts';
+} from '../../domain/tasks/task-settings.ts';
 import type { Translator } from '../texts/translator.ts';
 
 type Model = Pick<RouterModel, 'reasoningEfforts'>;

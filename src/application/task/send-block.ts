@@ -1,8 +1,9 @@
 /** Why a message may not be sent now, and the words for it. */
-import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
-import type { FreeQuota, RouterCredits, RouterModel } from '../../domain/router-records.ts';
-import type { SandboxState } from '../../domain/sandbox-state.ts';
-import type { Isolation } from '../../domain/task-settings.ts';
+
+import type { FreeQuota, RouterCredits, RouterModel } from '../../domain/account/router-records.ts';
+import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import type { Isolation } from '../../domain/tasks/task-settings.ts';
 import {
   collapseDoubleDots,
   formatPricePerMillion,

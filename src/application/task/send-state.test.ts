@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { freeQuota, routerModel } from '../../../test/support/router-model.ts';
-import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
-import { DEFAULT_TASK_SETTINGS, ISOLATION_LEVELS } from '../../domain/task-settings.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import { DEFAULT_TASK_SETTINGS, ISOLATION_LEVELS } from '../../domain/tasks/task-settings.ts';
 import { makeTranslator } from '../texts/translator.ts';
 import { firstServerPlace, listPlaces } from './places.ts';
 import type { SendBlockReason } from './send-block.ts';

@@ -1,4 +1,7 @@
 /** Whether a task may send now, and what the user can be offered when it may not. */
+
+import { type BalanceWarning, balanceWarning, isBalanceEmpty } from '../../domain/account/money.ts';
+import type { FreeQuota, RouterCredits, RouterModel } from '../../domain/account/router-records.ts';
 import {
   freeQuotaExhausted,
   freeQuotaLeft,
@@ -8,14 +11,12 @@ import {
   paidCounterpart,
   type ServerModel,
   serverModelId,
-} from '../../domain/model-choice.ts';
-import { type BalanceWarning, balanceWarning, isBalanceEmpty } from '../../domain/money.ts';
-import type { RemoteConnectionInfo } from '../../domain/remote-connections.ts';
-import type { FreeQuota, RouterCredits, RouterModel } from '../../domain/router-records.ts';
-import type { SandboxState } from '../../domain/sandbox-state.ts';
-import { isTarnCloud } from '../../domain/server-tasks.ts';
-import { isolationAvailableOn, routerModelId } from '../../domain/task-defaults.ts';
-import type { Isolation, TaskSettings } from '../../domain/task-settings.ts';
+} from '../../domain/models/model-choice.ts';
+import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import { isTarnCloud } from '../../domain/servers/server-tasks.ts';
+import { isolationAvailableOn, routerModelId } from '../../domain/tasks/task-defaults.ts';
+import type { Isolation, TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { Translator } from '../texts/translator.ts';
 import { modelsLinked } from './places.ts';
 import {

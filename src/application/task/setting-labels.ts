@@ -1,6 +1,6 @@
 /** How chips and other screens name the settings of a task. */
-import { networkModeForUi } from '../../domain/task-defaults.ts';
-import type { ApprovalMode, Isolation, TaskNetwork } from '../../domain/task-settings.ts';
+import { networkModeForUi } from '../../domain/tasks/task-defaults.ts';
+import type { ApprovalMode, Isolation, TaskNetwork } from '../../domain/tasks/task-settings.ts';
 import type { Translator } from '../texts/translator.ts';
 
 /** The key of each mode's title; with ".desc" that of its description. */

@@ -3,7 +3,7 @@ import {
   TASK_FOLDERS_MAX,
   type TaskFolder,
   type TaskSettings,
-} from '../../domain/task-settings.ts';
+} from '../../domain/tasks/task-settings.ts';
 
 /** A setting that a task can do without is taken away by giving it as undefined. */
 export type TaskSettingsChange = {

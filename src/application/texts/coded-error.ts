@@ -1,5 +1,5 @@
 /** Reads the code and the detail out of whatever a call failed with. */
-import { portErrorCode, portErrorMessage } from '../../domain/port-errors.ts';
+import { portErrorCode, portErrorMessage } from '../../domain/ports/port-errors.ts';
 
 export interface CodedError {
   readonly code: string;

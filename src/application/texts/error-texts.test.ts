@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { encodeIpcPortError, VerdalError } from '../../domain/port-errors.ts';
+import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.ts';
 import { errorMessageText } from './error-texts.ts';
 import { permissionActionText, permissionNoteText } from './permission-texts.ts';
 import {

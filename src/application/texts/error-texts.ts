@@ -1,11 +1,12 @@
 /** Says in the user's language what went wrong, whatever the failure looks like. */
-import { CHAT_START_MIN_HOST } from '../../domain/remote-control.ts';
+
 import {
   freeQuotaExhaustedIn,
   instantOf,
   isUpstreamFailure,
   routerMessage,
-} from '../../domain/router-errors.ts';
+} from '../../domain/account/router-errors.ts';
+import { CHAT_START_MIN_HOST } from '../../domain/computers/remote-control.ts';
 import { ownValue } from '../../shared/own-value.ts';
 import { type CodedError, failureMessage, parseCodedError } from './coded-error.ts';
 import { ERROR_TEXT_KEYS } from './error-text-keys.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { balanceWarning, roundToCents } from '../../domain/money.ts';
+import { balanceWarning, roundToCents } from '../../domain/account/money.ts';
 import {
   formatBytes,
   formatPricePerMillion,

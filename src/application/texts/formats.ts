@@ -1,5 +1,5 @@
 /** Numbers, sizes, money and times as the language of the screens writes them. */
-import { perMillionTokens, roundToCents } from '../../domain/money.ts';
+import { perMillionTokens, roundToCents } from '../../domain/account/money.ts';
 import type { UiLanguage } from './catalogue.ts';
 import { uiLocale } from './language-forms.ts';
 

@@ -1,5 +1,5 @@
 /** Names that stand beside icons. */
-import { type ModelVendor, VENDOR_LABEL } from '../../domain/model-vendor.ts';
+import { type ModelVendor, VENDOR_LABEL } from '../../domain/models/model-vendor.ts';
 import { hasTextKey, type Translator } from './translator.ts';
 
 type DevicePlatform = 'darwin' | 'linux' | 'win32' | 'web';

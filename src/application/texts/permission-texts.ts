@@ -3,7 +3,7 @@ import type {
   ActionLabel,
   PermissionAction,
   PermissionNote,
-} from '../../domain/permission-cards.ts';
+} from '../../domain/permissions/permission-cards.ts';
 import { errorMessageText } from './error-texts.ts';
 import { hasTextKey, type Translator } from './translator.ts';
 

@@ -1,8 +1,9 @@
 /** Failures that some screens put in words of their own. */
-import { type EnrollmentErrorKind, enrollmentErrorKind } from '../../domain/enrollment.ts';
-import { portErrorCode } from '../../domain/port-errors.ts';
-import { CHAT_START_MIN_HOST } from '../../domain/remote-control.ts';
-import { isTranscriptionError } from '../../domain/transcription-errors.ts';
+
+import { isTranscriptionError } from '../../domain/calls/transcription-errors.ts';
+import { CHAT_START_MIN_HOST } from '../../domain/computers/remote-control.ts';
+import { portErrorCode } from '../../domain/ports/port-errors.ts';
+import { type EnrollmentErrorKind, enrollmentErrorKind } from '../../domain/servers/enrollment.ts';
 import { ownValue } from '../../shared/own-value.ts';
 import { parseCodedError } from './coded-error.ts';
 import { errorMessageText } from './error-texts.ts';

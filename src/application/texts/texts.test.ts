@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { derivedChatTitle } from '../../domain/chat-titles.ts';
+import { derivedChatTitle } from '../../domain/chats/chat-titles.ts';
 import { TEXT_AREAS, type TextKey } from './catalogue.ts';
 import { type PluralForm, pluralForm } from './language-forms.ts';
 import { packedTextOf, packTexts } from './packed-texts.ts';

@@ -1,7 +1,7 @@
 /** Titles that the main process stores without a language. */
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { derivedChatTitleLabel, isUntitled } from '../../domain/chat-titles.ts';
-import type { ToolPart } from '../../domain/message-parts.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { derivedChatTitleLabel, isUntitled } from '../../domain/chats/chat-titles.ts';
+import type { ToolPart } from '../../domain/chats/message-parts.ts';
 import { hasTextKey, type Translator } from './translator.ts';
 
 const FINISHED = /\.finished$/;

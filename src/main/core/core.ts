@@ -1,4 +1,4 @@
-import type { Preferences } from '../../domain/settings-document.ts';
+import type { Preferences } from '../../domain/settings/settings-document.ts';
 import type { IssuedCredential } from '../services/account/device-credential.ts';
 
 /** All that the shell side of the main process may ask of the services behind it. */

@@ -2,8 +2,8 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testPlatform } from '../../../test/support/test-platform.ts';
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import {
   accountBindingIdentity,
   accountProfileId,

@@ -2,7 +2,7 @@
 import { mkdirSync, realpathSync } from 'node:fs';
 import { arch, release } from 'node:os';
 import { join } from 'node:path';
-import type { StreamEvent } from '../../domain/port-events.ts';
+import type { StreamEvent } from '../../domain/ports/port-events.ts';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { messageOf } from '../../shared/message-of.ts';

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { z } from 'zod';
-import { VerdalError } from '../../domain/port-errors.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
 import { fail } from '../ipc-validate.ts';
 import { nullable, optional, PORT_ARGUMENTS } from '../port-arguments.ts';
 import { logFlushed, setLogConsole, setLogFile } from '../services/log.ts';

@@ -1,5 +1,5 @@
 /** The one way into the port methods, for every caller. */
-import { VerdalError } from '../../domain/port-errors.ts';
+import { VerdalError } from '../../domain/ports/port-errors.ts';
 import { callLimits } from './call-limits.ts';
 import type { Core } from './core.ts';
 import type { MethodTable } from './method-table.ts';

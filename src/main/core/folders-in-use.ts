@@ -1,5 +1,5 @@
-import type { ChatRecord } from '../../domain/chat-records.ts';
-import type { SettingsDocument } from '../../domain/settings-document.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import type { SettingsDocument } from '../../domain/settings/settings-document.ts';
 
 /** Every folder that the user picked before the application kept a list of them. */
 export function foldersInUse(

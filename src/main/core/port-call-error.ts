@@ -1,6 +1,6 @@
 /** Turns whatever a port method failed with into what its caller may read. */
 import type { core } from 'zod';
-import { legacyPortErrorCode, VerdalError } from '../../domain/port-errors.ts';
+import { legacyPortErrorCode, VerdalError } from '../../domain/ports/port-errors.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { IpcValidationError, isRecord } from '../ipc-validate.ts';
 import { FileAccessError } from '../services/files/file-access.ts';

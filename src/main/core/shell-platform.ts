@@ -1,4 +1,4 @@
-import type { StreamEvent } from '../../domain/port-events.ts';
+import type { StreamEvent } from '../../domain/ports/port-events.ts';
 import type {
   MessageBoxOptions,
   OpenDialogOptions,

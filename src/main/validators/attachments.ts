@@ -1,5 +1,5 @@
 /** The checks of the files that come with a message, and of those that a page hands over. */
-import type { MessageAttachment } from '../../domain/chat-records.ts';
+import type { MessageAttachment } from '../../domain/chats/chat-records.ts';
 import {
   ATTACH_BATCH_BYTES_MAX,
   ATTACH_FILES_MAX,

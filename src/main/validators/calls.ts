@@ -1,7 +1,7 @@
 /** The checks of what is asked about recorded calls. */
 import { z } from 'zod';
-import { isSpeakerId, TRANSCRIPTION_CHUNK_MAX } from '../../domain/calls.ts';
-import type { ReasoningEffort } from '../../domain/task-settings.ts';
+import { isSpeakerId, TRANSCRIPTION_CHUNK_MAX } from '../../domain/calls/calls.ts';
+import type { ReasoningEffort } from '../../domain/tasks/task-settings.ts';
 import {
   choice,
   fail,

@@ -1,5 +1,5 @@
 /** The checks of what the user does in a chat beside sending messages. */
-import { ANSWER_MAX, QUESTION_GROUPS_MAX } from '../../domain/message-limits.ts';
+import { ANSWER_MAX, QUESTION_GROUPS_MAX } from '../../domain/chats/message-limits.ts';
 import { fail, filledText, integer, oneOf, str } from '../ipc-validate.ts';
 
 const LAST_QUEUE_INDEX = 999;

@@ -1,6 +1,6 @@
 /** The check of the task settings with which new tasks begin. */
 import { equal } from '../../application/settings-merge.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { isRecord } from '../ipc-validate.ts';
 import { taskSettings } from './task-settings.ts';
 

@@ -1,5 +1,5 @@
 /** The checks of what is asked of a repository. */
-import { branchNameProblem } from '../../domain/workspace-names.ts';
+import { branchNameProblem } from '../../domain/files/workspace-names.ts';
 import { fail, filledText, str } from '../ipc-validate.ts';
 
 const REPO_PATH_MAX = 1024;

@@ -3,13 +3,13 @@ import {
   GLOBAL_INSTRUCTIONS_MAX,
   MEMORY_FILE_MAX,
   memoryFileName,
-} from '../../domain/memory-files.ts';
+} from '../../domain/memory/memory-files.ts';
 import {
   SKILL_DESCRIPTION_MAX,
   SKILL_TEXT_MAX,
   type SkillDraft,
   skillName,
-} from '../../domain/skills.ts';
+} from '../../domain/skills/skills.ts';
 import { SKILL_NAME_MAX } from '../../shared/skill-schema.ts';
 import { fail, isRecord, str } from '../ipc-validate.ts';
 import { text } from '../port-parsers.ts';

@@ -4,7 +4,7 @@ import {
   type OnboardingProgress,
   PERMISSION_KEYS,
   type PermissionKey,
-} from '../../domain/onboarding.ts';
+} from '../../domain/onboarding/onboarding.ts';
 import { fail, isRecord, oneOf } from '../ipc-validate.ts';
 
 export function permissionKey(value: unknown): PermissionKey {

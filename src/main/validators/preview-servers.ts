@@ -1,4 +1,4 @@
-import { MAX_LOG_LINES } from '../../domain/preview-server.ts';
+import { MAX_LOG_LINES } from '../../domain/preview-servers/preview-server.ts';
 import { SERVER_NAME } from '../../shared/preview-server-name.ts';
 import { fail, integer } from '../ipc-validate.ts';
 

@@ -5,8 +5,8 @@ import {
   SCHEDULED_PROMPT_MAX,
   type ScheduledTaskInput,
   type ScheduleSpec,
-} from '../../domain/scheduled.ts';
-import type { TaskSettings } from '../../domain/task-settings.ts';
+} from '../../domain/schedules/scheduled.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { fail, filledText, folderId, isRecord } from '../ipc-validate.ts';
 import { enforceTaskSettingsLimits, taskSettings } from './task-settings.ts';
 

@@ -6,7 +6,7 @@ import {
   type AgentProfile,
   APP_LIST_LIMITS,
   APP_MAP_LIMITS,
-} from '../../domain/settings-document.ts';
+} from '../../domain/settings/settings-document.ts';
 import {
   disabledToolsSchema,
   permissionRulesSchema,

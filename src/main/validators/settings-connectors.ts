@@ -1,13 +1,13 @@
 /** The check of the connectors in the settings document. */
 
-import { catalogConnector } from '../../domain/connector-catalog.ts';
+import { catalogConnector } from '../../domain/connectors/connector-catalog.ts';
 import {
   APP_LIST_LIMITS,
   CONNECTOR_URL_MAX,
   type ConnectorEntry,
   type ConnectorStatus,
   LOCAL_CONNECTOR_NAME_MAX,
-} from '../../domain/settings-document.ts';
+} from '../../domain/settings/settings-document.ts';
 import { entriesOf, fail, filledText, folderId, isRecord, str } from '../ipc-validate.ts';
 import { LOOPBACK_HOSTS } from '../services/loopback.ts';
 import { orStored } from './stored-values.ts';

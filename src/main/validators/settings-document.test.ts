@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { SettingsDocument } from '../../domain/settings-document.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
+import type { SettingsDocument } from '../../domain/settings/settings-document.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { IpcValidationError } from '../ipc-validate.ts';
 import { appSettings, legacySettingsForClient, settingsSaveBaseline } from './settings-document.ts';
 

@@ -5,13 +5,13 @@ import {
   APP_SETTINGS_KEYS,
   type SettingsDocument,
   type SettingsSaveBaseline,
-} from '../../domain/settings-document.ts';
+} from '../../domain/settings/settings-document.ts';
 import {
   LEGACY_DEFAULT_MODEL_ID,
   TASK_FOLDERS_MAX,
   TASK_NETWORK_ALLOWLIST_MAX,
   type TaskSettings,
-} from '../../domain/task-settings.ts';
+} from '../../domain/tasks/task-settings.ts';
 import { taskCommandsSchema } from '../../shared/agent-options-schema.ts';
 import { fail, httpsUrl, isRecord } from '../ipc-validate.ts';
 import { defaultTask } from './default-task.ts';

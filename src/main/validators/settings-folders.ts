@@ -8,8 +8,8 @@ import {
   REMOTE_PROJECT_HOME_LIMIT,
   STORED_PROJECTS_MAX,
   type StoredProject,
-} from '../../domain/settings-document.ts';
-import type { TaskFolder } from '../../domain/task-settings.ts';
+} from '../../domain/settings/settings-document.ts';
+import type { TaskFolder } from '../../domain/tasks/task-settings.ts';
 import {
   entriesOf,
   fail,

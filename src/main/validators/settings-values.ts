@@ -1,11 +1,11 @@
 /** The checks of the small values in the settings document. */
-import { KNOWN_LANGUAGE_SERVERS } from '../../domain/known-language-servers.ts';
+import { KNOWN_LANGUAGE_SERVERS } from '../../domain/language-tools/known-language-servers.ts';
 import {
   APP_LIST_LIMITS,
   type LanguageServerConsent,
   type SandboxLimits,
   sandboxLimitBounds,
-} from '../../domain/settings-document.ts';
+} from '../../domain/settings/settings-document.ts';
 import {
   domainEntry,
   entriesOf,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_TASK_SETTINGS } from '../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { IpcValidationError } from '../ipc-validate.ts';
 import { enforceTaskSettingsLimits, taskSettings } from './task-settings.ts';
 

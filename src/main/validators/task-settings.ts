@@ -1,5 +1,5 @@
 /** The one gate through which the settings of a task enter the main process. */
-import { CONNECTORS_MAX } from '../../domain/settings-document.ts';
+import { CONNECTORS_MAX } from '../../domain/settings/settings-document.ts';
 import {
   APPROVAL_MODES,
   ISOLATION_LEVELS,
@@ -12,7 +12,7 @@ import {
   type TaskFolder,
   type TaskSettings,
   type TaskTools,
-} from '../../domain/task-settings.ts';
+} from '../../domain/tasks/task-settings.ts';
 import { languageToolsSchema, permissionRulesSchema } from '../../shared/agent-options-schema.ts';
 import { executionTargetSchema } from '../../shared/remote-input-schema.ts';
 import { remoteSkillNamesSchema, remoteSkillVersionsSchema } from '../../shared/skill-schema.ts';

@@ -1,5 +1,5 @@
 import { errorMessageText, freeQuotaCode } from '../../../src/application/texts/error-texts.ts';
-import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
+import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { FreeQuotaError } from '../parts/free-quota-error.tsx';

@@ -1,6 +1,6 @@
 import { memo } from 'react';
-import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
-import { isBusy } from '../../../src/domain/chat-rules.ts';
+import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
+import { isBusy } from '../../../src/domain/chats/chat-rules.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';

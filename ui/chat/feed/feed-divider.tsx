@@ -1,4 +1,4 @@
-import type { ChapterPart } from '../../../src/domain/message-parts.ts';
+import type { ChapterPart } from '../../../src/domain/chats/message-parts.ts';
 import './feed-divider.css';
 
 interface FeedDividerProps {

@@ -1,5 +1,5 @@
-import type { ChatStatus, MessageRecord } from '../../../src/domain/chat-records.ts';
-import { isBusy } from '../../../src/domain/chat-rules.ts';
+import type { ChatStatus, MessageRecord } from '../../../src/domain/chats/chat-records.ts';
+import { isBusy } from '../../../src/domain/chats/chat-rules.ts';
 
 /** Every drawn answer asks at every change of the state. */
 const lastTurns = new WeakMap<readonly MessageRecord[], ReadonlySet<string>>();

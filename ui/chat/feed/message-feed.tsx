@@ -1,6 +1,6 @@
 import { type RefObject, useCallback } from 'react';
-import type { MessageRecord } from '../../../src/domain/chat-records.ts';
-import { isOpenRequest } from '../../../src/domain/interruption.ts';
+import { isOpenRequest } from '../../../src/domain/agent/interruption.ts';
+import type { MessageRecord } from '../../../src/domain/chats/chat-records.ts';
 import { WindowedList } from '../../kit/windowed-list.tsx';
 import { markdownText } from '../../markdown/sections.ts';
 import { copiedText } from '../journal/journal-list.tsx';

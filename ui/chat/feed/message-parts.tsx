@@ -1,6 +1,6 @@
 import { useCallback, useMemo } from 'react';
 import { stepDetailsMode } from '../../../src/application/app/default-settings.ts';
-import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
+import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
 import { useStore } from '../../app/app-context.tsx';
 import { AgentOutput } from '../journal/agent-output.tsx';
 import type { RenderPart } from '../journal/render-part.ts';

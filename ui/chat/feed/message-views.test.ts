@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
+import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
 import { CHAT_ID, openChatPage } from '../../../test/support/chat-page.ts';
 import { answer, question } from '../../../test/support/chat-records.ts';
 import { words } from '../../../test/support/message-parts.ts';

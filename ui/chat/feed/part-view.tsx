@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react';
-import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 import { Markdown } from '../../markdown/markdown.tsx';
 import type { PartOptions } from '../journal/render-part.ts';
 import { PlanCard } from '../parts/plan-card.tsx';

@@ -1,4 +1,4 @@
-import type { ReasoningPart } from '../../../src/domain/message-parts.ts';
+import type { ReasoningPart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Markdown } from '../../markdown/markdown.tsx';

@@ -1,6 +1,6 @@
 import { formatCount, formatRoubles } from '../../../src/application/texts/formats.ts';
-import type { TurnUsage } from '../../../src/domain/chat-records.ts';
-import { modelVendor } from '../../../src/domain/model-vendor.ts';
+import type { TurnUsage } from '../../../src/domain/chats/chat-records.ts';
+import { modelVendor } from '../../../src/domain/models/model-vendor.ts';
 import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { ProviderIcon } from '../../kit/provider-icon.tsx';

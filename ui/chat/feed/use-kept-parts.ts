@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react';
-import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 import { isEqualData } from '../../../src/shared/equal-data.ts';
 
 /**

@@ -1,6 +1,6 @@
 import { memo } from 'react';
-import type { MessageAttachment, UserMessage } from '../../../src/domain/chat-records.ts';
-import { isBusy } from '../../../src/domain/chat-rules.ts';
+import type { MessageAttachment, UserMessage } from '../../../src/domain/chats/chat-records.ts';
+import { isBusy } from '../../../src/domain/chats/chat-rules.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { AttachmentCard } from '../../composer/attachment-card.tsx';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { AssistantMessage } from '../../../src/domain/chat-records.ts';
-import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
+import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 import { openChatPage } from '../../../test/support/chat-page.ts';
 import { answer, question } from '../../../test/support/chat-records.ts';
 import { file, step, thought, words } from '../../../test/support/message-parts.ts';

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import type { WindowSettings } from '../../../src/application/app/default-settings.ts';
-import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 import { JournalFeed } from './journal-feed.tsx';
 import { batchJournal } from './journal-items.ts';
 import { JournalSummary } from './journal-summary.tsx';

@@ -1,7 +1,7 @@
 import { permissionActionText } from '../../../src/application/texts/permission-texts.ts';
 import { toolTitleText } from '../../../src/application/texts/title-texts.ts';
 import type { Translator } from '../../../src/application/texts/translator.ts';
-import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';

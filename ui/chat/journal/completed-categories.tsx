@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import type { ToolOperation } from '../../../src/domain/message-parts.ts';
+import type { ToolOperation } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';

@@ -1,6 +1,6 @@
 import { memo, useCallback, useMemo } from 'react';
 import { toolTitleText } from '../../../src/application/texts/title-texts.ts';
-import type { MessagePart, ToolPart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart, ToolPart } from '../../../src/domain/chats/message-parts.ts';
 import { isSame } from '../../../src/shared/kept-results.ts';
 import { useT } from '../../app/use-t.ts';
 import { useScopedState } from '../scoped-state.tsx';

@@ -1,5 +1,5 @@
 /** Which files an answer has made, and which step made each. */
-import type { FilePart, MessagePart, ToolPart } from '../../../src/domain/message-parts.ts';
+import type { FilePart, MessagePart, ToolPart } from '../../../src/domain/chats/message-parts.ts';
 
 export interface SharedFiles {
   /** By the id of the step. */

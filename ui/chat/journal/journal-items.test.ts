@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeTranslator } from '../../../src/application/texts/translator.ts';
-import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 import { permission } from '../../../test/support/chat-records.ts';
 import { file, step, thought, words } from '../../../test/support/message-parts.ts';
 import { filesByTool, filesOfParts } from './journal-files.ts';

@@ -1,11 +1,11 @@
 /** How the parts of an answer are folded into lines, and what a summary puts first. */
-import { isOpenQuestion } from '../../../src/domain/chat-rules.ts';
+import { isOpenQuestion } from '../../../src/domain/chats/chat-rules.ts';
 import type {
   FilePart,
   MessagePart,
   ToolOperation,
   ToolPart,
-} from '../../../src/domain/message-parts.ts';
+} from '../../../src/domain/chats/message-parts.ts';
 import { filesOfParts } from './journal-files.ts';
 import { journalOperation } from './tool-steps.ts';
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useCallback } from 'react';
-import { isOpenRequest } from '../../../src/domain/interruption.ts';
+import { isOpenRequest } from '../../../src/domain/agent/interruption.ts';
 import { WindowedList } from '../../kit/windowed-list.tsx';
 import { markdownText } from '../../markdown/sections.ts';
 import type { JournalItem } from './journal-items.ts';

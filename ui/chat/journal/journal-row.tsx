@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { toolTitleText } from '../../../src/application/texts/title-texts.ts';
-import type { FilePart, ToolPart } from '../../../src/domain/message-parts.ts';
+import type { FilePart, ToolPart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { useScopedState } from '../scoped-state.tsx';
 import { StepBody, StepLine } from '../step-line.tsx';

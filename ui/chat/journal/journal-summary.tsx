@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { StepFold } from '../step-fold.tsx';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 
 export interface PartOptions {
   /** A step without its head, which the journal has drawn. */

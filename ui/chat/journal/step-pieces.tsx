@@ -1,6 +1,6 @@
 /** What the line of a batch and the lines of its steps both show. */
 import { Fragment, useMemo } from 'react';
-import type { FilePart, ToolPart } from '../../../src/domain/message-parts.ts';
+import type { FilePart, ToolPart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Spinner } from '../../kit/spinner.tsx';

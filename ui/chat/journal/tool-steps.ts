@@ -1,7 +1,7 @@
 /** What the journal says of calls of tools: their kind of work, their state, the lines they changed. */
 import { pluralForm, uiLocale } from '../../../src/application/texts/language-forms.ts';
 import type { Translator } from '../../../src/application/texts/translator.ts';
-import type { ToolOperation, ToolPart } from '../../../src/domain/message-parts.ts';
+import type { ToolOperation, ToolPart } from '../../../src/domain/chats/message-parts.ts';
 import type { IconName } from '../../kit/icon-paths.ts';
 import { diffLines } from '../tools/diff-lines.ts';
 import { TOOL_KIND_ICONS } from '../tools/tool-kind-icons.ts';

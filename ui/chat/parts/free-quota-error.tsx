@@ -7,8 +7,8 @@ import {
   quotaResetDate,
 } from '../../../src/application/texts/formats.ts';
 import { uiLanguage } from '../../../src/application/texts/language-forms.ts';
-import { paidCounterpart } from '../../../src/domain/model-choice.ts';
-import type { RouterModel } from '../../../src/domain/router-records.ts';
+import type { RouterModel } from '../../../src/domain/account/router-records.ts';
+import { paidCounterpart } from '../../../src/domain/models/model-choice.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';

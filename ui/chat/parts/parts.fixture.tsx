@@ -1,7 +1,7 @@
 /** One of the agent's parts in the chat "c1", over a main process that answers as the test says. */
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
-import type { MessagePart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 import { chat } from '../../../test/support/chat-records.ts';
 import {
   type Answers,

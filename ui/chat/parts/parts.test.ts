@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { PlanPart, RecapPart } from '../../../src/domain/message-parts.ts';
+import type { PlanPart, RecapPart } from '../../../src/domain/chats/message-parts.ts';
 import { chat } from '../../../test/support/chat-records.ts';
 import { openComponentPage } from '../../../test/support/component-page.ts';
 import { routerModel } from '../../../test/support/router-model.ts';

@@ -1,5 +1,5 @@
 /** The steps that the agent means to take, and how far it has come. */
-import type { PlanPart, PlanStep } from '../../../src/domain/message-parts.ts';
+import type { PlanPart, PlanStep } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Spinner } from '../../kit/spinner.tsx';

@@ -1,5 +1,5 @@
 /** Another task that the agent noticed, which the user may start as a chat of its own. */
-import type { ProposalPart } from '../../../src/domain/message-parts.ts';
+import type { ProposalPart } from '../../../src/domain/chats/message-parts.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';

@@ -1,5 +1,5 @@
 /** How the agent sums a turn up, and what it offers to do next. */
-import type { RecapAction, RecapPart } from '../../../src/domain/message-parts.ts';
+import type { RecapAction, RecapPart } from '../../../src/domain/chats/message-parts.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { Button } from '../../kit/button.tsx';
 import { Markdown } from '../../markdown/markdown.tsx';

@@ -1,5 +1,5 @@
-import { isExecutableFile } from '../../../src/domain/executable-files.ts';
-import { isRemoteWorkspacePath } from '../../../src/domain/remote-workspace-path.ts';
+import { isExecutableFile } from '../../../src/domain/files/executable-files.ts';
+import { isRemoteWorkspacePath } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';

@@ -1,9 +1,9 @@
 /** A file that the agent made, changed or handed over. */
 import { formatBytes } from '../../../src/application/texts/formats.ts';
 import { uiLanguage } from '../../../src/application/texts/language-forms.ts';
-import { lastSegment } from '../../../src/domain/file-names.ts';
-import type { FilePart } from '../../../src/domain/message-parts.ts';
-import { previewKind } from '../../../src/domain/preview-kind.ts';
+import type { FilePart } from '../../../src/domain/chats/message-parts.ts';
+import { lastSegment } from '../../../src/domain/files/file-names.ts';
+import { previewKind } from '../../../src/domain/files/preview-kind.ts';
 import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { FileIcon } from '../../files/file-icon.tsx';

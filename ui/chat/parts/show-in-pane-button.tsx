@@ -1,4 +1,4 @@
-import type { ShowPart } from '../../../src/domain/message-parts.ts';
+import type { ShowPart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { useFilePreview } from '../../files/use-file-preview.ts';
 import { Button } from '../../kit/button.tsx';

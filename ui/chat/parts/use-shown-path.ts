@@ -1,7 +1,7 @@
 import {
   isRemoteWorkspacePath,
   parseRemoteWorkspacePath,
-} from '../../../src/domain/remote-workspace-path.ts';
+} from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useStore } from '../../app/app-context.tsx';
 
 export interface ShownPath {

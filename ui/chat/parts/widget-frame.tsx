@@ -1,6 +1,6 @@
 /** A small page that the agent made. It may run its scripts, and nothing else. */
 import { useRef } from 'react';
-import type { WidgetPart } from '../../../src/domain/message-parts.ts';
+import type { WidgetPart } from '../../../src/domain/chats/message-parts.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
 import { useT } from '../../app/use-t.ts';

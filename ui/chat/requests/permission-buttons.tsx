@@ -1,5 +1,5 @@
 import type { MouseEvent } from 'react';
-import type { PermissionDecision } from '../../../src/domain/message-parts.ts';
+import type { PermissionDecision } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 

@@ -5,8 +5,11 @@ import {
   permissionActionText,
   permissionNoteText,
 } from '../../../src/application/texts/permission-texts.ts';
-import { PERMISSION_NOTE_MAX } from '../../../src/domain/message-limits.ts';
-import type { PermissionDecision, PermissionPart } from '../../../src/domain/message-parts.ts';
+import { PERMISSION_NOTE_MAX } from '../../../src/domain/chats/message-limits.ts';
+import type {
+  PermissionDecision,
+  PermissionPart,
+} from '../../../src/domain/chats/message-parts.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { useFocusComposer } from '../../composer/use-focus-composer.ts';

@@ -1,6 +1,6 @@
 import { permissionActionText } from '../../../src/application/texts/permission-texts.ts';
-import { withDeletionsWorded } from '../../../src/domain/diff-headings.ts';
-import type { PermissionPart } from '../../../src/domain/message-parts.ts';
+import type { PermissionPart } from '../../../src/domain/chats/message-parts.ts';
+import { withDeletionsWorded } from '../../../src/domain/git/diff-headings.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { ScopedStateProvider } from '../scoped-state.tsx';

@@ -1,8 +1,8 @@
 /** Where the user answers what the agent wants to know, and later reads what was answered. */
 import { answersText } from '../../../src/application/decisions/decision-answers.ts';
 import type { Translator } from '../../../src/application/texts/translator.ts';
-import type { QuestionPart } from '../../../src/domain/message-parts.ts';
-import { optionViews } from '../../../src/domain/question-text.ts';
+import type { QuestionPart } from '../../../src/domain/chats/message-parts.ts';
+import { optionViews } from '../../../src/domain/decisions/question-text.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';

@@ -1,8 +1,12 @@
 /** One question with its options and the room for the user's own words. */
 import type { KeyboardEvent } from 'react';
-import { ANSWER_MAX } from '../../../src/domain/message-limits.ts';
-import type { QuestionItem } from '../../../src/domain/message-parts.ts';
-import { type OptionView, optionViews, splitQuestion } from '../../../src/domain/question-text.ts';
+import { ANSWER_MAX } from '../../../src/domain/chats/message-limits.ts';
+import type { QuestionItem } from '../../../src/domain/chats/message-parts.ts';
+import {
+  type OptionView,
+  optionViews,
+  splitQuestion,
+} from '../../../src/domain/decisions/question-text.ts';
 import { useT } from '../../app/use-t.ts';
 import { classNames } from '../../kit/class-names.ts';
 import { Icon } from '../../kit/icon.tsx';

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import type { QuestionAnswers } from '../../../src/application/decisions/decision-answers.ts';
-import type { QuestionPart } from '../../../src/domain/message-parts.ts';
+import type { QuestionPart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { type AnswerDraft, QuestionField } from './question-field.tsx';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MessagePart, QuestionPart } from '../../../src/domain/message-parts.ts';
+import type { MessagePart, QuestionPart } from '../../../src/domain/chats/message-parts.ts';
 import { openChatPage } from '../../../test/support/chat-page.ts';
 import { answer, permission } from '../../../test/support/chat-records.ts';
 

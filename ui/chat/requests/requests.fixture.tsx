@@ -1,7 +1,7 @@
 /** The cards of a chat "c" over a field to type in; the test sees what they send. */
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import type { PermissionPart, QuestionPart } from '../../../src/domain/message-parts.ts';
+import type { PermissionPart, QuestionPart } from '../../../src/domain/chats/message-parts.ts';
 import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { PermissionCard } from './permission-card.tsx';

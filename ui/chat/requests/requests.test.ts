@@ -3,8 +3,8 @@ import type {
   PermissionPart,
   QuestionItem,
   QuestionPart,
-} from '../../../src/domain/message-parts.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../src/domain/task-settings.ts';
+} from '../../../src/domain/chats/message-parts.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../src/domain/tasks/task-settings.ts';
 import { chat, permission } from '../../../test/support/chat-records.ts';
 import { openComponentPage, stopClock } from '../../../test/support/component-page.ts';
 import { ANSWER_GUARD_MS } from './use-answer-focus.ts';

@@ -1,5 +1,5 @@
 /** What each line of a unified diff says, and where it stands in its file. */
-import { isDiffHeading } from '../../../src/domain/diff-headings.ts';
+import { isDiffHeading } from '../../../src/domain/git/diff-headings.ts';
 
 export interface DiffLine {
   /** A note is no line of the file: the file's name, or a remark on its last line break. */

@@ -2,7 +2,7 @@
 import { type ReactNode, useMemo } from 'react';
 import { toolErrorText, toolOutputText } from '../../../src/application/texts/tool-texts.ts';
 import type { TextKey } from '../../../src/application/texts/translator.ts';
-import type { ToolPart } from '../../../src/domain/message-parts.ts';
+import type { ToolPart } from '../../../src/domain/chats/message-parts.ts';
 import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Markdown } from '../../markdown/markdown.tsx';

@@ -1,7 +1,7 @@
 /** One step, as the test describes it. */
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import type { ToolPart } from '../../../src/domain/message-parts.ts';
+import type { ToolPart } from '../../../src/domain/chats/message-parts.ts';
 import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { ToolCard } from './tool-card.tsx';

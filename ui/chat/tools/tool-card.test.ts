@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { ToolPart } from '../../../src/domain/message-parts.ts';
+import type { ToolPart } from '../../../src/domain/chats/message-parts.ts';
 import { openComponentPage } from '../../../test/support/component-page.ts';
 
 async function open() {

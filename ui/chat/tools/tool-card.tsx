@@ -1,6 +1,6 @@
 import { memo, useEffect } from 'react';
 import { toolTitleText } from '../../../src/application/texts/title-texts.ts';
-import type { ToolPart } from '../../../src/domain/message-parts.ts';
+import type { ToolPart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { Spinner } from '../../kit/spinner.tsx';

@@ -1,4 +1,4 @@
-import type { ToolKind } from '../../../src/domain/message-parts.ts';
+import type { ToolKind } from '../../../src/domain/chats/message-parts.ts';
 import type { IconName } from '../../kit/icon-paths.ts';
 
 export const TOOL_KIND_ICONS: Readonly<Record<ToolKind, IconName>> = {

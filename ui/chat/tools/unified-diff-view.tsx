@@ -1,5 +1,5 @@
 import { useCallback, useMemo } from 'react';
-import { HEADING_START } from '../../../src/domain/diff-headings.ts';
+import { HEADING_START } from '../../../src/domain/git/diff-headings.ts';
 import { gutterStyle } from '../../code/code-lines.tsx';
 import { SelectableText } from '../../markdown/selectable-text.tsx';
 import type { TextChunk } from '../../markdown/text-chunks.ts';

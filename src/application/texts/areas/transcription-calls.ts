@@ -1,5 +1,5 @@
 /** Recorded calls: summary, speakers, player, search, import and export. */
-import { DEFAULT_SPEAKER_NAMES } from '../../../domain/calls.ts';
+import { DEFAULT_SPEAKER_NAMES } from '../../../domain/calls/calls.ts';
 import { areaTexts } from '../area-texts.ts';
 
 /** Exported transcripts name the speakers in the same words. */

@@ -1,6 +1,6 @@
 /** Lets the windows, the models and the credits follow the sign-in. */
-import type { AuthState } from '../../../domain/auth-state.ts';
-import type { StreamEvent } from '../../../domain/port-events.ts';
+import type { AuthState } from '../../../domain/account/auth-state.ts';
+import type { StreamEvent } from '../../../domain/ports/port-events.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { AuthService } from '../../services/account/auth-service.ts';
 import { log } from '../../services/log.ts';

@@ -1,4 +1,4 @@
-import { VerdalError } from '../../../domain/port-errors.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { IssuedCredential } from '../../services/account/device-credential.ts';
 import { accountBindingIdentity } from '../../services/account-identity.ts';

@@ -1,8 +1,8 @@
 /** Gives the agents of this computer what they need of the application. */
 import { join } from 'node:path';
-import type { AgentEvent } from '../../../domain/agent-events.ts';
-import { NO_AGENTS } from '../../../domain/agents.ts';
-import { NO_LANGUAGE_CONSENT } from '../../../domain/language-tools.ts';
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
+import { NO_AGENTS } from '../../../domain/agent/agents.ts';
+import { NO_LANGUAGE_CONSENT } from '../../../domain/language-tools/language-tools.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { developmentSwitches } from '../../development-switches.ts';
 import type { AgentOptions } from '../../services/agent/agent-options.ts';

@@ -1,4 +1,4 @@
-import type { AgentEvent } from '../../../domain/agent-events.ts';
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { singleFlight } from '../../../shared/single-flight.ts';
 import type { AgentService } from '../../services/agent-service/agent-service.ts';
 import type { BalanceService } from '../../services/router/balance-service.ts';

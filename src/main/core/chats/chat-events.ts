@@ -3,7 +3,7 @@
  * the services that start, name and feed chats and gather decisions, and then to the windows.
  */
 import type { DecisionHub } from '../../../application/decisions/decision-hub.ts';
-import type { AgentEvent } from '../../../domain/agent-events.ts';
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { ChatStarts } from '../../services/chats/chat-starts.ts';
 import { ChatTitles } from '../../services/chats/chat-titles.ts';

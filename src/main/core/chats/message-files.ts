@@ -1,5 +1,5 @@
-import type { MessageAttachment } from '../../../domain/chat-records.ts';
-import { sendableMessage } from '../../../domain/message-limits.ts';
+import type { MessageAttachment } from '../../../domain/chats/chat-records.ts';
+import { sendableMessage } from '../../../domain/chats/message-limits.ts';
 import { fail } from '../../ipc-validate.ts';
 import type {
   AttachmentRegistry,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { chat } from '../../../../test/support/chat-records.ts';
-import type { ChatRecord } from '../../../domain/chat-records.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { createTaskEvents } from './task-events.ts';
 
 test('while an agent works its notes wait, the newest eight, for the end of the turn', async () => {

@@ -2,9 +2,9 @@
  * Tells agents what the user did not write, without having them answer: a task that they proposed has
  * ended, a server of theirs has stopped. While a chat works its notes wait.
  */
-import type { AgentEvent } from '../../../domain/agent-events.ts';
-import type { ChatRecord } from '../../../domain/chat-records.ts';
-import { isBusy, isListed } from '../../../domain/chat-rules.ts';
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
+import { isBusy, isListed } from '../../../domain/chats/chat-rules.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { log } from '../../services/log.ts';
 

@@ -1,9 +1,9 @@
 /** What the user does with whole chats, wherever their start stands. */
 import type { MessageFile } from '../../../application/execution/agent-port.ts';
-import { chatIdForRequest } from '../../../domain/chat-ids.ts';
-import type { ChatRecord, UserMessage } from '../../../domain/chat-records.ts';
-import { isBusy } from '../../../domain/chat-rules.ts';
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import { chatIdForRequest } from '../../../domain/chats/chat-ids.ts';
+import type { ChatRecord, UserMessage } from '../../../domain/chats/chat-records.ts';
+import { isBusy } from '../../../domain/chats/chat-rules.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { assertWorksHere } from '../../not-available.ts';
 import type { StartCancellation } from '../../services/chats/chat-starts.ts';
 import type { PortContext } from '../port-context.ts';

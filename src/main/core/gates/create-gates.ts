@@ -1,5 +1,5 @@
 /** Builds the checks that port families share. Nothing has changed when one of them refuses. */
-import { executionTargetOf, type TaskSettings } from '../../../domain/task-settings.ts';
+import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { fail, folderId } from '../../ipc-validate.ts';
 import type { FolderGrants } from '../../services/files/folder-grants.ts';
 import { log } from '../../services/log.ts';

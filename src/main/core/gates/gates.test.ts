@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { chat } from '../../../../test/support/chat-records.ts';
 import { openedStore } from '../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { MessageBoxOptions } from '../../../shell/shell.ts';
 import { FolderGrants } from '../../services/files/folder-grants.ts';
 import type { LiveSettings } from '../settings/settings-service.ts';

@@ -1,5 +1,5 @@
 /** The checks that several port families share before a call reaches a service. */
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 
 /** For whom a task is checked against projects whose home is a server. */
 export type FenceReason = 'local' | 'local-existing-chat' | 'local-schedule';

@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
-import { taskFolderGrant } from '../../../domain/task-defaults.ts';
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import { taskFolderGrant } from '../../../domain/tasks/task-defaults.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { fail } from '../../ipc-validate.ts';
 import { isInsideAny } from '../../services/files/paths.ts';
 import { log } from '../../services/log.ts';

@@ -6,7 +6,7 @@ import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { statusOf } from '../../../../test/support/status-of.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import { SANDBOX_KEY_PREFIX } from '../../../shared/build-settings.ts';
 import { logFlushed, setLogConsole, setLogFile } from '../../services/log.ts';
 import { createSandbox } from '../sandbox/create-sandbox.ts';

@@ -3,7 +3,7 @@
  * network and the bridge to the application's tools. They start when the first environment needs
  * them.
  */
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type {
   BridgeEndpoint,
   EgressEndpoint,

@@ -1,4 +1,4 @@
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../../shared/build-settings.ts';
 import { EgressPolicies } from '../../services/egress-proxy/egress-policies.ts';
 import type { EgressPolicy } from '../../services/egress-proxy/egress-policy.ts';

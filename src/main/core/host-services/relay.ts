@@ -1,4 +1,4 @@
-import type { RelayUsage } from '../../../domain/chat-records.ts';
+import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
 import { log } from '../../services/log.ts';
 import type { RelayRetry } from '../../services/router-relay/relayed-request.ts';
 import type { RelayHandle } from '../../services/router-relay/router-relay.ts';

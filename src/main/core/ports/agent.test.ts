@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { chat, question } from '../../../../test/support/chat-records.ts';
 import { openCoreWindow } from '../../../../test/support/core-window.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
-import type { ChatRecord } from '../../../domain/chat-records.ts';
-import { portErrorCode } from '../../../domain/port-errors.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/task-settings.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
+import { portErrorCode } from '../../../domain/ports/port-errors.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { Store } from '../../services/store/store.ts';
 
 const ID = `chat_req_${'0a'.repeat(16)}`;

@@ -1,6 +1,6 @@
 /** Sends a call to this computer's files or to those of a server chat, by its first argument. */
-import { isRemoteWorkspacePath } from '../../../domain/remote-workspace-path.ts';
-import { executionTargetOf } from '../../../domain/task-settings.ts';
+import { isRemoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
+import { executionTargetOf } from '../../../domain/tasks/task-settings.ts';
 import type { PortContext } from '../port-context.ts';
 
 type Route<Rest extends unknown[], Answer> = (place: string, ...rest: Rest) => Promise<Answer>;

@@ -1,9 +1,9 @@
 /** The files that the user sees beside a chat: inside the granted folders and the work folders. */
 import { mkdir } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { isExecutableFile } from '../../../domain/executable-files.ts';
-import { remoteWorkspacePath } from '../../../domain/remote-workspace-path.ts';
-import { entryNameProblem } from '../../../domain/workspace-names.ts';
+import { isExecutableFile } from '../../../domain/files/executable-files.ts';
+import { entryNameProblem } from '../../../domain/files/workspace-names.ts';
+import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
 import { fail, hostPath } from '../../ipc-validate.ts';
 import { notAvailable } from '../../not-available.ts';
 import type { PortHandlers } from '../../port-arguments.ts';

@@ -1,6 +1,6 @@
 /** The messages that the user writes ahead while an agent works. */
-import { isListed } from '../../../domain/chat-rules.ts';
-import { VerdalError } from '../../../domain/port-errors.ts';
+import { isListed } from '../../../domain/chats/chat-rules.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { IpcValidationError } from '../../ipc-validate.ts';
 import { assertWorksHere } from '../../not-available.ts';
 import type { PortHandlers } from '../../port-arguments.ts';

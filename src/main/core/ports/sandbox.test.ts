@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
-import type { StreamEvent } from '../../../domain/port-events.ts';
+import type { StreamEvent } from '../../../domain/ports/port-events.ts';
 import type { MessageBoxOptions } from '../../../shell/shell.ts';
 import { hostAccessOperation } from '../../validators/host-access-operation.ts';
 import { createCore } from '../create-core.ts';

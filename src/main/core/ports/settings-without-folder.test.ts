@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
-import type { SettingsDocument, StoredProject } from '../../../domain/settings-document.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskFolder } from '../../../domain/task-settings.ts';
+import type {
+  SettingsDocument,
+  StoredProject,
+} from '../../../domain/settings/settings-document.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskFolder } from '../../../domain/tasks/task-settings.ts';
 import { settingsWithoutFolder } from './settings-without-folder.ts';
 
 const inside: TaskFolder = { path: '/work/notes', mode: 'ro' };

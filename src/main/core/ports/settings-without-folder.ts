@@ -1,5 +1,8 @@
-import type { SettingsDocument, StoredProject } from '../../../domain/settings-document.ts';
-import type { TaskFolder } from '../../../domain/task-settings.ts';
+import type {
+  SettingsDocument,
+  StoredProject,
+} from '../../../domain/settings/settings-document.ts';
+import type { TaskFolder } from '../../../domain/tasks/task-settings.ts';
 import { isInside } from '../../services/files/paths.ts';
 
 type FolderSettings = Pick<

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
-import type { SettingsDocument } from '../../../domain/settings-document.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
+import type { SettingsDocument } from '../../../domain/settings/settings-document.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import { PORT_ARGUMENTS } from '../../port-arguments.ts';
 import { setLogConsole } from '../../services/log.ts';
 import { Store } from '../../services/store/store.ts';

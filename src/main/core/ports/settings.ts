@@ -1,4 +1,4 @@
-import { LEGACY_DEFAULT_MODEL_ID } from '../../../domain/task-settings.ts';
+import { LEGACY_DEFAULT_MODEL_ID } from '../../../domain/tasks/task-settings.ts';
 import { notAvailable } from '../../not-available.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { legacySettingsForClient } from '../../validators/settings-document.ts';

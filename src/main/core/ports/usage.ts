@@ -1,5 +1,5 @@
 /** What the user has spent: by the chats of this profile, and by the router's count of this device. */
-import { summarizeUsage } from '../../../domain/usage.ts';
+import { summarizeUsage } from '../../../domain/account/usage.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { PortHandlers } from '../../port-arguments.ts';
 import { log } from '../../services/log.ts';

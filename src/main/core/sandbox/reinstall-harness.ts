@@ -1,7 +1,7 @@
 /** Gives the agent engine a fresh start when its own files on this computer have gone wrong. */
 import { rm } from 'node:fs/promises';
 import { relative, sep } from 'node:path';
-import { VerdalError } from '../../../domain/port-errors.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { plainDirectory, UnsafeDirectoryError } from '../../services/files/plain-directory.ts';
 import { engineHome } from '../../services/opencode/engine-home.ts';
 import type { HostServices } from '../host-services/host-services.ts';

@@ -3,8 +3,8 @@ import {
   NEW_PROGRESS,
   normalizeProgress,
   type OnboardingProgress,
-} from '../../../domain/onboarding.ts';
-import type { Preferences } from '../../../domain/settings-document.ts';
+} from '../../../domain/onboarding/onboarding.ts';
+import type { Preferences } from '../../../domain/settings/settings-document.ts';
 import { languageOfLocale } from '../../../shared/language-of-locale.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { ServiceEmitter } from '../../services/service-emitter.ts';

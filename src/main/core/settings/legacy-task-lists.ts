@@ -1,5 +1,5 @@
 import { equal } from '../../../application/settings-merge.ts';
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { legacySettingsForClient } from '../../validators/settings-document.ts';
 
 /**

@@ -1,6 +1,9 @@
 import { equal, mergeSettings } from '../../../application/settings-merge.ts';
-import type { SettingsDocument, SettingsSaveBaseline } from '../../../domain/settings-document.ts';
-import { LEGACY_DEFAULT_MODEL_ID } from '../../../domain/task-settings.ts';
+import type {
+  SettingsDocument,
+  SettingsSaveBaseline,
+} from '../../../domain/settings/settings-document.ts';
+import { LEGACY_DEFAULT_MODEL_ID } from '../../../domain/tasks/task-settings.ts';
 import { appSettings, legacySettingsForClient } from '../../validators/settings-document.ts';
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -1,6 +1,6 @@
 /** Brings the settings of earlier versions up to date, once for each profile. */
-import { adoptTaskDefaults, withIsolation } from '../../../domain/task-defaults.ts';
-import { LEGACY_DEFAULT_MODEL_ID, type TaskSettings } from '../../../domain/task-settings.ts';
+import { adoptTaskDefaults, withIsolation } from '../../../domain/tasks/task-defaults.ts';
+import { LEGACY_DEFAULT_MODEL_ID, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import type { LiveSettings } from './settings-service.ts';

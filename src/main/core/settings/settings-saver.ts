@@ -2,8 +2,8 @@ import type {
   ConnectorEntry,
   SettingsDocument,
   StoredProject,
-} from '../../../domain/settings-document.ts';
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+} from '../../../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { appSettings } from '../../validators/settings-document.ts';
 import { preserveLegacyTaskLists } from './legacy-task-lists.ts';
 import type { LiveSettings, SettingsService } from './settings-service.ts';

@@ -1,6 +1,6 @@
 /** What every service of the main process reads the user's settings through. */
-import type { OnboardingProgress } from '../../../domain/onboarding.ts';
-import type { Preferences, SettingsDocument } from '../../../domain/settings-document.ts';
+import type { OnboardingProgress } from '../../../domain/onboarding/onboarding.ts';
+import type { Preferences, SettingsDocument } from '../../../domain/settings/settings-document.ts';
 
 /** The one document of this process. Its fields change only inside a queued action. */
 export type LiveSettings = { -readonly [Key in keyof SettingsDocument]: SettingsDocument[Key] };

@@ -1,4 +1,4 @@
-import { CONNECTORS_MAX, type ConnectorEntry } from '../../../domain/settings-document.ts';
+import { CONNECTORS_MAX, type ConnectorEntry } from '../../../domain/settings/settings-document.ts';
 
 type Connectors = readonly ConnectorEntry[];
 

@@ -1,6 +1,9 @@
 /** What a save of the settings may change of the stored projects. */
-import { projectKey } from '../../../domain/projects.ts';
-import { STORED_PROJECTS_MAX, type StoredProject } from '../../../domain/settings-document.ts';
+import { projectKey } from '../../../domain/projects/projects.ts';
+import {
+  STORED_PROJECTS_MAX,
+  type StoredProject,
+} from '../../../domain/settings/settings-document.ts';
 import { fail } from '../../ipc-validate.ts';
 
 type Projects = readonly StoredProject[];

@@ -1,7 +1,7 @@
 /** Signs the user in to the account through the browser, and keeps this computer's router key. */
 import { setTimeout as pause } from 'node:timers/promises';
-import type { AuthState, SignInFailure } from '../../../domain/auth-state.ts';
-import { VerdalError } from '../../../domain/port-errors.ts';
+import type { AuthState, SignInFailure } from '../../../domain/account/auth-state.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
 import type { Listener } from '../../../shared/emitter.ts';
 import { messageOf } from '../../../shared/message-of.ts';

@@ -1,6 +1,6 @@
 /** The sign-in that this computer holds: a router key, and whose it is. */
-import type { AccountUser } from '../../../domain/auth-state.ts';
-import { VerdalError } from '../../../domain/port-errors.ts';
+import type { AccountUser } from '../../../domain/account/auth-state.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { isRouterKey } from '../router/router-key.ts';
 
 /** A key that was issued to this computer. */

@@ -2,17 +2,17 @@
  * Stands behind every chat of this computer. It owns the modules of the local agent and what is only
  * the chats' own bookkeeping; everything else it hands to the module that knows how.
  */
-import type { ChatNetworkRetry } from '../../../domain/agent-events.ts';
+import type { ChatNetworkRetry } from '../../../domain/agent/agent-events.ts';
 import type {
   ChatRecord,
   MessageRecord,
   RelayUsage,
   SubagentRecord,
-} from '../../../domain/chat-records.ts';
-import { isBusy, isListed } from '../../../domain/chat-rules.ts';
-import type { LanguageToolStatus } from '../../../domain/language-tools.ts';
-import type { AnsweredBy, PermissionDecision } from '../../../domain/message-parts.ts';
-import { executionTargetOf, type TaskSettings } from '../../../domain/task-settings.ts';
+} from '../../../domain/chats/chat-records.ts';
+import { isBusy, isListed } from '../../../domain/chats/chat-rules.ts';
+import type { AnsweredBy, PermissionDecision } from '../../../domain/chats/message-parts.ts';
+import type { LanguageToolStatus } from '../../../domain/language-tools/language-tools.ts';
+import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { notAvailable } from '../../not-available.ts';
 import { AgentContext } from '../agent/agent-context.ts';

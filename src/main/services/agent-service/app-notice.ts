@@ -1,4 +1,4 @@
-import { isListed } from '../../../domain/chat-rules.ts';
+import { isListed } from '../../../domain/chats/chat-rules.ts';
 import type { AgentContext } from '../agent/agent-context.ts';
 import { APP_NOTE } from '../agent/agent-notes.ts';
 import type { AgentPrompt } from '../agent/prompt/agent-prompt.ts';

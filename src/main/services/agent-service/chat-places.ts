@@ -1,7 +1,7 @@
 /** Where the programs of a chat run that the user or other services start: in the environment of its agent. */
 import { realpath } from 'node:fs/promises';
-import type { ChatRecord } from '../../../domain/chat-records.ts';
-import { isListed } from '../../../domain/chat-rules.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
+import { isListed } from '../../../domain/chats/chat-rules.ts';
 import type { AgentContext } from '../agent/agent-context.ts';
 import { grantedProjectFolder } from '../agent/chat-folders.ts';
 import type { AgentEnvironment } from '../agent/environment/agent-environment.ts';

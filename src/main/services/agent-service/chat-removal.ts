@@ -1,6 +1,6 @@
 /** Puts chats away, brings them back, and removes them for good. */
 import { rm } from 'node:fs/promises';
-import type { ChatRecord } from '../../../domain/chat-records.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { type AgentContext, ENGINE_REQUEST_TIMEOUT_MS } from '../agent/agent-context.ts';
 import type { AgentApprovals } from '../agent/approvals/agent-approvals.ts';

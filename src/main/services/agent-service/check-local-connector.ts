@@ -1,4 +1,4 @@
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { AgentContext } from '../agent/agent-context.ts';
 import type { AgentEnvironment } from '../agent/environment/agent-environment.ts';
 import { connectorServer, sanitizeId } from '../opencode/config/connector-names.ts';

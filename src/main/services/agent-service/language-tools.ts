@@ -4,8 +4,8 @@ import {
   type LanguageToolStatus,
   type LanguageView,
   languageViews,
-} from '../../../domain/language-tools.ts';
-import { VerdalError } from '../../../domain/port-errors.ts';
+} from '../../../domain/language-tools/language-tools.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import type { AgentContext } from '../agent/agent-context.ts';
 import type { AgentEnvironment } from '../agent/environment/agent-environment.ts';
 import type { AgentPrompt } from '../agent/prompt/agent-prompt.ts';

@@ -3,7 +3,7 @@ import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { answer, question } from '../../../../test/support/chat-records.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { startTestAgent, type TestAgent } from '../../../../test/support/test-agent.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 
 const REQUEST = `chat_req_${'0a'.repeat(16)}`;
 const TASK = DEFAULT_TASK_SETTINGS;

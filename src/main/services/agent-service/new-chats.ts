@@ -1,11 +1,12 @@
 /** Makes the chats of this computer: new ones, copies, and forks of a conversation. */
-import { chatIdForRequest, newChatId } from '../../../domain/chat-ids.ts';
-import type { ChatForkOf, ChatRecord, MessageRecord } from '../../../domain/chat-records.ts';
-import { visibleMessages } from '../../../domain/chat-rules.ts';
-import { derivedChatTitle, UNTITLED_CHAT } from '../../../domain/chat-titles.ts';
-import { stopCopiedMessage } from '../../../domain/interruption.ts';
-import { DEFAULT_MODEL_ID, implicitDefaultModel } from '../../../domain/model-choice.ts';
-import { executionTargetOf, type TaskSettings } from '../../../domain/task-settings.ts';
+
+import { stopCopiedMessage } from '../../../domain/agent/interruption.ts';
+import { chatIdForRequest, newChatId } from '../../../domain/chats/chat-ids.ts';
+import type { ChatForkOf, ChatRecord, MessageRecord } from '../../../domain/chats/chat-records.ts';
+import { visibleMessages } from '../../../domain/chats/chat-rules.ts';
+import { derivedChatTitle, UNTITLED_CHAT } from '../../../domain/chats/chat-titles.ts';
+import { DEFAULT_MODEL_ID, implicitDefaultModel } from '../../../domain/models/model-choice.ts';
+import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { AgentContext } from '../agent/agent-context.ts';
 import type { AgentEnvironment } from '../agent/environment/agent-environment.ts';
 import type { AgentSessions } from '../agent/sessions/agent-sessions.ts';

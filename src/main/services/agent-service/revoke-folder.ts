@@ -1,5 +1,5 @@
-import type { ChatRecord } from '../../../domain/chat-records.ts';
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { AgentContext } from '../agent/agent-context.ts';
 import type { AgentEnvironment } from '../agent/environment/agent-environment.ts';

@@ -6,8 +6,8 @@ import type { ModelRequest, ModelScript } from '../../../../stand-ins/router/scr
 import { askingAgent, shell } from '../../../../test/support/asking-agent.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
-import type { ReconfiguringPhase } from '../../../domain/agent-events.ts';
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { ReconfiguringPhase } from '../../../domain/agent/agent-events.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { foldersMethods } from '../../core/ports/folders.ts';
 import { createSettings } from '../../core/settings/create-settings.ts';
 import { RESTART_NOTE, SETTINGS_NOTE } from '../agent/agent-notes.ts';

@@ -2,10 +2,10 @@
  * Changes the settings of chats at any time. A chat at work goes on: its agent hears of the change, or
  * the task pauses until the environment that it now needs is there.
  */
-import type { ReconfiguringPhase } from '../../../domain/agent-events.ts';
-import type { ChatRecord } from '../../../domain/chat-records.ts';
-import { isBusy, isListed } from '../../../domain/chat-rules.ts';
-import { executionTargetOf, type TaskSettings } from '../../../domain/task-settings.ts';
+import type { ReconfiguringPhase } from '../../../domain/agent/agent-events.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
+import { isBusy, isListed } from '../../../domain/chats/chat-rules.ts';
+import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { AgentContext, StopMark } from '../agent/agent-context.ts';
 import { RESTART_NOTE, SETTINGS_NOTE } from '../agent/agent-notes.ts';
 import { grantedProjectFolder } from '../agent/chat-folders.ts';

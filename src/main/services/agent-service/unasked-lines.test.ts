@@ -5,7 +5,7 @@ import { taskScript } from '../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { startTestAgent } from '../../../../test/support/test-agent.ts';
-import type { ApprovalMode } from '../../../domain/task-settings.ts';
+import type { ApprovalMode } from '../../../domain/tasks/task-settings.ts';
 
 test.each<[ApprovalMode, boolean]>([
   ['always', false],

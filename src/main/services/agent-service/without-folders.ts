@@ -1,4 +1,4 @@
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { canonicalPath, isInsideAny } from '../files/paths.ts';
 
 /** The settings with none of these folders, nor anything inside them, be it by a link. */

@@ -2,10 +2,10 @@
  * The state that all modules of the local agent share. Nothing is locked: whoever has waited looks
  * again whether the environment is still the running one and whether the chat was stopped meanwhile.
  */
-import type { AgentEvent } from '../../../domain/agent-events.ts';
-import type { ChatRecord } from '../../../domain/chat-records.ts';
-import { isBusy } from '../../../domain/chat-rules.ts';
-import { executionTargetOf } from '../../../domain/task-settings.ts';
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
+import { isBusy } from '../../../domain/chats/chat-rules.ts';
+import { executionTargetOf } from '../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { OperationEpochs } from '../../../shared/operation-epochs.ts';
 import { workFolderPath } from '../files/work-folders.ts';

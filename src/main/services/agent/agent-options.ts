@@ -1,12 +1,13 @@
 /** What the agents of this computer need of the rest of the application. */
-import type { AgentEvent } from '../../../domain/agent-events.ts';
-import type { FreeQuota, RouterModel } from '../../../domain/router-records.ts';
+
+import type { FreeQuota, RouterModel } from '../../../domain/account/router-records.ts';
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import type {
   AgentProfile,
   ConnectorEntry,
   LanguageServerConsent,
-} from '../../../domain/settings-document.ts';
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+} from '../../../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { BridgeEndpoint, EgressEndpoint, RelayEndpoint } from '../sandbox/host-endpoints.ts';
 import type { SandboxManager } from '../sandbox/sandbox-manager.ts';
 import type { ServiceEmitter } from '../service-emitter.ts';

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { startTestAgent } from '../../../../test/support/test-agent.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import { bridgeEndpoint } from '../../core/host-services/bridge.ts';
 import { startHostBridge } from '../host-bridge/host-bridge.ts';
 

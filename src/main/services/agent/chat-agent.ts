@@ -1,7 +1,7 @@
 /** Which agent a task runs with, and whether it may change anything. */
-import { agentOf, customAgentKey, PLAN_AGENT } from '../../../domain/agents.ts';
-import type { AgentProfile } from '../../../domain/settings-document.ts';
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import { agentOf, customAgentKey, PLAN_AGENT } from '../../../domain/agent/agents.ts';
+import type { AgentProfile } from '../../../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { AgentContext } from './agent-context.ts';
 
 /** The agent of the user's that the task runs with, if it is one of those. */

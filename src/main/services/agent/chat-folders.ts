@@ -1,6 +1,6 @@
 /** Which folder of the user's a chat belongs to, and how its paths look from this computer. */
 import { resolve } from 'node:path';
-import type { ChatRecord } from '../../../domain/chat-records.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { isInside } from '../files/paths.ts';
 import type { MappingContext } from '../opencode/mapping/mapping-context.ts';
 import type { AgentContext } from './agent-context.ts';

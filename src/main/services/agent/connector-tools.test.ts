@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ConnectorEntry } from '../../../domain/settings-document.ts';
+import type { ConnectorEntry } from '../../../domain/settings/settings-document.ts';
 import { connectorForTool } from './connector-tools.ts';
 
 test.each([

@@ -1,4 +1,4 @@
-import type { ConnectorEntry } from '../../../domain/settings-document.ts';
+import type { ConnectorEntry } from '../../../domain/settings/settings-document.ts';
 import { connectorServer } from '../opencode/config/connector-names.ts';
 import type { AgentOptions } from './agent-options.ts';
 import type { RunningEnvironment } from './running-environment.ts';

@@ -1,5 +1,5 @@
-import type { RelayUsage, TurnUsage } from '../../../domain/chat-records.ts';
-import { toMillionth } from '../../../domain/millionth.ts';
+import { toMillionth } from '../../../domain/account/millionth.ts';
+import type { RelayUsage, TurnUsage } from '../../../domain/chats/chat-records.ts';
 
 /** What a turn took, by what the router reported of its steps. */
 export function routedUsage(reports: readonly RelayUsage[]): TurnUsage {

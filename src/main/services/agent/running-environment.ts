@@ -1,4 +1,4 @@
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type {
   ConnectorNames,
   EngineConfigInput,

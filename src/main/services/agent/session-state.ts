@@ -1,6 +1,10 @@
 /** What we know of one session of the engine: a chat's own, or that of one of its subagents. */
-import type { RelayUsage } from '../../../domain/chat-records.ts';
-import type { PermissionPart, PlanPart, QuestionPart } from '../../../domain/message-parts.ts';
+import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
+import type {
+  PermissionPart,
+  PlanPart,
+  QuestionPart,
+} from '../../../domain/chats/message-parts.ts';
 import type {
   EngineAssistantMessage,
   EngineMessage,

@@ -1,5 +1,5 @@
 /** Texts that are equal when what they stand for is: they tell whether settings can share something. */
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 
 /** What the sandbox of an environment is made for. */
 export function envKey({ isolation, folders }: TaskSettings): string {

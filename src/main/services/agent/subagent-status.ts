@@ -1,4 +1,4 @@
-import type { SubagentRecord } from '../../../domain/chat-records.ts';
+import type { SubagentRecord } from '../../../domain/chats/chat-records.ts';
 import { wasAborted } from '../opencode/mapping/error-text.ts';
 import { latestAnswer, type SessionState } from './session-state.ts';
 

@@ -1,4 +1,4 @@
-import { lastSegment, safeFileName } from '../../../domain/file-names.ts';
+import { lastSegment, safeFileName } from '../../../domain/files/file-names.ts';
 
 const ATTACHMENT_NAME_CHARS = 120;
 /** Random bytes in front of a pasted copy's name, written in hexadecimal digits and a hyphen. */

@@ -1,12 +1,12 @@
-import type { ChatStatus, MessageRecord } from '../../../domain/chat-records.ts';
-import { isBusy } from '../../../domain/chat-rules.ts';
+import type { ChatStatus, MessageRecord } from '../../../domain/chats/chat-records.ts';
+import { isBusy } from '../../../domain/chats/chat-rules.ts';
 import {
   type MessageQueue,
   QUEUE_MAX,
   QUEUED_TEXT_MAX,
   type QueuedMessage,
-} from '../../../domain/message-queue.ts';
-import { isOutcomeUnknown, VerdalError } from '../../../domain/port-errors.ts';
+} from '../../../domain/chats/message-queue.ts';
+import { isOutcomeUnknown, VerdalError } from '../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { log } from '../log.ts';
 import { isEchoed } from './message-echo.ts';

@@ -5,8 +5,8 @@ import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { question } from '../../../../test/support/chat-records.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { startTestAgent } from '../../../../test/support/test-agent.ts';
-import type { MessageRecord } from '../../../domain/chat-records.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
+import type { MessageRecord } from '../../../domain/chats/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import { ChatStarts } from './chat-starts.ts';
 import { ChatTitles } from './chat-titles.ts';
 

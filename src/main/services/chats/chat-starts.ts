@@ -3,10 +3,10 @@
  * happen is on record before it happens, so that this holds even if the application ends in between.
  */
 import { createHash } from 'node:crypto';
-import { chatIdForRequest } from '../../../domain/chat-ids.ts';
-import type { ChatRecord, MessageRecord, UserMessage } from '../../../domain/chat-records.ts';
-import { isOutcomeUnknown, VerdalError } from '../../../domain/port-errors.ts';
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import { chatIdForRequest } from '../../../domain/chats/chat-ids.ts';
+import type { ChatRecord, MessageRecord, UserMessage } from '../../../domain/chats/chat-records.ts';
+import { isOutcomeUnknown, VerdalError } from '../../../domain/ports/port-errors.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
 import { log } from '../log.ts';

@@ -1,5 +1,5 @@
 /** Names a chat after its first finished exchange, unless somebody has named it. */
-import type { ChatRecord, MessageRecord } from '../../../domain/chat-records.ts';
+import type { ChatRecord, MessageRecord } from '../../../domain/chats/chat-records.ts';
 import {
   CHAT_TITLE_SYSTEM_PROMPT,
   chatTitleFrom,
@@ -7,7 +7,7 @@ import {
   firstExchange,
   hasAnswer,
   keepsTaskTitle,
-} from '../../../domain/chat-title-prompt.ts';
+} from '../../../domain/chats/chat-title-prompt.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 
 export interface ChatTitlesOptions {

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { agentProfile } from '../../../../test/support/agent-profile.ts';
 import { askingAgent } from '../../../../test/support/asking-agent.ts';
 import { DecisionHub } from '../../../application/decisions/decision-hub.ts';
-import { decisionModel } from '../../../domain/decision-model.ts';
+import { decisionModel } from '../../../domain/decisions/decision-model.ts';
 
 const QUESTION = {
   header: 'Files',

@@ -1,6 +1,6 @@
 /** Shows the first message of a new chat until the agent's own copy of it is there. */
 import { isBlankUserMessage } from '../../../application/rules/chat-history.ts';
-import type { MessageRecord, UserMessage } from '../../../domain/chat-records.ts';
+import type { MessageRecord, UserMessage } from '../../../domain/chats/chat-records.ts';
 import { isEchoed } from './message-echo.ts';
 import type { StartReceipts } from './start-receipts.ts';
 

@@ -1,4 +1,4 @@
-import type { MessageRecord, UserMessage } from '../../../domain/chat-records.ts';
+import type { MessageRecord, UserMessage } from '../../../domain/chats/chat-records.ts';
 
 /** Whether the feed has the agent's own copy of the message: then the agent has got it. */
 export function isEchoed(

@@ -3,7 +3,7 @@ import { chat, question } from '../../../../test/support/chat-records.ts';
 import { killInTheMidst } from '../../../../test/support/killed-process.ts';
 import { openedStore } from '../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
-import type { ChatStatus } from '../../../domain/chat-records.ts';
+import type { ChatStatus } from '../../../domain/chats/chat-records.ts';
 import { setLogConsole } from '../log.ts';
 import { Store } from '../store/store.ts';
 import type { MessageQueuesOptions } from './chat-queue.ts';

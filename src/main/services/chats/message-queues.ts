@@ -1,11 +1,11 @@
 /** The messages that the user wrote ahead, for every chat of this computer. */
-import type { ChatStatus } from '../../../domain/chat-records.ts';
+import type { ChatStatus } from '../../../domain/chats/chat-records.ts';
 import {
   EMPTY_QUEUE,
   type MessageQueue,
   type QueuedMessage,
-} from '../../../domain/message-queue.ts';
-import { VerdalError } from '../../../domain/port-errors.ts';
+} from '../../../domain/chats/message-queue.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { ChatQueue, type MessageQueuesOptions } from './chat-queue.ts';
 import type { QueuedFile, StoredMessageQueue } from './queue-readers.ts';
 import { QueueRemovals } from './queue-removals.ts';

@@ -3,7 +3,7 @@
  * ended waits in the queue of its chat at the next start: no window knows the words any more.
  */
 import { z } from 'zod';
-import { isOutcomeUnknown } from '../../../domain/port-errors.ts';
+import { isOutcomeUnknown } from '../../../domain/ports/port-errors.ts';
 import { readRawProfileSetting, saveProfileSetting } from '../store/profile-settings.ts';
 import type { Store } from '../store/store.ts';
 import { newQueueId } from './queue-ids.ts';

@@ -9,7 +9,7 @@ import {
   QUEUED_TEXT_MAX,
   type QueuedMessage,
   type QueuePause,
-} from '../../../domain/message-queue.ts';
+} from '../../../domain/chats/message-queue.ts';
 import type { AttachmentRef } from '../../../shared/attachments.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { RegisteredAttachment } from '../attachments/attachment-registry.ts';

@@ -1,5 +1,5 @@
-import { QUEUE_MAX } from '../../../domain/message-queue.ts';
-import { VerdalError } from '../../../domain/port-errors.ts';
+import { QUEUE_MAX } from '../../../domain/chats/message-queue.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { newQueueId } from './queue-ids.ts';
 import type { StoredMessage, StoredMessageQueue } from './queue-readers.ts';
 

@@ -1,4 +1,4 @@
-import { QUEUE_MAX, QUEUED_TEXT_MAX } from '../../../domain/message-queue.ts';
+import { QUEUE_MAX, QUEUED_TEXT_MAX } from '../../../domain/chats/message-queue.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import {
   type QueuedFile,

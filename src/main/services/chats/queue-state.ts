@@ -3,7 +3,7 @@ import {
   type MessageQueue,
   moveQueuedItem,
   type QueuedMessage,
-} from '../../../domain/message-queue.ts';
+} from '../../../domain/chats/message-queue.ts';
 import type { StoredMessage, StoredMessageQueue } from './queue-readers.ts';
 
 export interface QueueState {

@@ -1,4 +1,4 @@
-import { VerdalError } from '../../../domain/port-errors.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { log } from '../log.ts';
 import type { StoredMessageQueue } from './queue-readers.ts';

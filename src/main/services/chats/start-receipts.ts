@@ -1,7 +1,7 @@
 /** What is kept of each start of a chat, so that a request that comes again finds its outcome. */
 import { z } from 'zod';
-import { chatIdForRequest } from '../../../domain/chat-ids.ts';
-import type { UserMessage } from '../../../domain/chat-records.ts';
+import { chatIdForRequest } from '../../../domain/chats/chat-ids.ts';
+import type { UserMessage } from '../../../domain/chats/chat-records.ts';
 import { readProfileSetting, saveProfileSetting } from '../store/profile-settings.ts';
 import type { Store } from '../store/store.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { chat } from '../../../../test/support/chat-records.ts';
 import { openedStore } from '../../../../test/support/opened-store.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import { loadStoredQueues } from './stored-queues.ts';
 
 const FILE = { id: 'f', name: 'a.txt', kind: 'file', size: 1, path: '/a.txt', identity: '1:2' };

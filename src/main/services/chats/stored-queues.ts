@@ -1,6 +1,6 @@
 /** How the queue of a chat outlives the application: one settings row for each chat. */
-import type { ChatRecord } from '../../../domain/chat-records.ts';
-import { executionTargetOf } from '../../../domain/task-settings.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
+import { executionTargetOf } from '../../../domain/tasks/task-settings.ts';
 import { migrateProfileRows, QUEUE_ROW_PREFIX } from '../store/profile-rows.ts';
 import { saveProfileSetting } from '../store/profile-settings.ts';
 import type { Store } from '../store/store.ts';

@@ -1,8 +1,9 @@
 /** Asks the chat's own model for a title, with as little thinking as it offers. */
-import type { ChatRecord } from '../../../domain/chat-records.ts';
-import { titleReasoningFor } from '../../../domain/chat-title-prompt.ts';
-import { decisionModel } from '../../../domain/decision-model.ts';
-import type { RouterModel } from '../../../domain/router-records.ts';
+
+import type { RouterModel } from '../../../domain/account/router-records.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
+import { titleReasoningFor } from '../../../domain/chats/chat-title-prompt.ts';
+import { decisionModel } from '../../../domain/decisions/decision-model.ts';
 import type { RouterClient } from '../router/router-client.ts';
 
 export const TITLE_OUTPUT_TOKENS = 4000;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { NetworkMode } from '../../../domain/task-settings.ts';
+import type { NetworkMode } from '../../../domain/tasks/task-settings.ts';
 import { decide, reachesPrivate } from './egress-policy.ts';
 import { isPrivateAddress, parseIPv6 } from './private-address.ts';
 

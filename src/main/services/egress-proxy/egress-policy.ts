@@ -1,5 +1,5 @@
 /** What an environment may reach, decided by names and addresses alone. */
-import type { NetworkMode } from '../../../domain/task-settings.ts';
+import type { NetworkMode } from '../../../domain/tasks/task-settings.ts';
 import { isIntegerWithin } from '../../../shared/is-integer-within.ts';
 import { matchesAllowlist } from './allowlist.ts';
 import { isIPLiteral, isLocalTrustName, isPrivateHostname, normalizeHost } from './host-name.ts';

@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, symlinkSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { Store } from '../store/store.ts';
 import { FolderGrants } from './folder-grants.ts';
 

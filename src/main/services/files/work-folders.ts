@@ -1,7 +1,7 @@
 /** The folder of its own that every chat has for what the agent makes. */
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { WorkFile, WorkFolderListing } from '../../../domain/file-listings.ts';
+import type { WorkFile, WorkFolderListing } from '../../../domain/files/file-listings.ts';
 import { tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
 import { type HeldFolder, holdFolder, holdSubfolder } from './held-folder.ts';

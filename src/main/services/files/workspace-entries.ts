@@ -1,7 +1,7 @@
 /** Renames, moves and deletes what lies inside the granted folders and the chats' work folders. */
 import { lstat, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
-import { entryNameProblem } from '../../../domain/workspace-names.ts';
+import { entryNameProblem } from '../../../domain/files/workspace-names.ts';
 import { removeTree } from './copy-tree.ts';
 import { EntryError } from './entry-error.ts';
 import { type FileAccess, FileAccessError } from './file-access.ts';

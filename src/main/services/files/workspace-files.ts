@@ -2,8 +2,8 @@
 import { constants } from 'node:fs';
 import { type FileHandle, lstat, opendir, readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
-import type { FoundFile, ListingEntry, TextRead } from '../../../domain/file-listings.ts';
-import { MAX_EDIT_BYTES } from '../../../domain/preview-kind.ts';
+import type { FoundFile, ListingEntry, TextRead } from '../../../domain/files/file-listings.ts';
+import { MAX_EDIT_BYTES } from '../../../domain/files/preview-kind.ts';
 import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
 import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
 import { standsAt } from './file-identity.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { livePermission } from '../../../domain/live-permission.ts';
-import { DEFAULT_TASK_SETTINGS, type PermissionRule } from '../../../domain/task-settings.ts';
+import { livePermission } from '../../../domain/permissions/live-permission.ts';
+import { DEFAULT_TASK_SETTINGS, type PermissionRule } from '../../../domain/tasks/task-settings.ts';
 import { type EnginePermission, permissionRequest } from './engine-records.ts';
 import { type RequestPlace, toolRequest, withAbsolutePaths } from './permission-request.ts';
 

@@ -4,7 +4,7 @@
  */
 import { posix, win32 } from 'node:path';
 import { z } from 'zod';
-import type { ToolRequest } from '../../../domain/permission-rules.ts';
+import type { ToolRequest } from '../../../domain/permissions/permission-rules.ts';
 import type { EnginePermission } from './engine-records.ts';
 
 const details = z.object({

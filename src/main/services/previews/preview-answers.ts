@@ -1,5 +1,5 @@
 /** What a preview may consist of, and what its pages may do. */
-import { fileExtension } from '../../../domain/file-names.ts';
+import { fileExtension } from '../../../domain/files/file-names.ts';
 import { ownValue } from '../../../shared/own-value.ts';
 
 const TYPES: Readonly<Record<string, string>> = {

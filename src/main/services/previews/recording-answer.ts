@@ -1,5 +1,5 @@
 /** The sound of a recorded call, in the pieces that a player asks for: it seeks without loading all. */
-import { fileExtension } from '../../../domain/file-names.ts';
+import { fileExtension } from '../../../domain/files/file-names.ts';
 import { webBody } from '../../../shared/node/http-bodies.ts';
 import { ownValue } from '../../../shared/own-value.ts';
 import { forbidden, openInside } from '../files/guarded-open.ts';

@@ -2,8 +2,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { finished } from 'node:stream/promises';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { RelayUsage } from '../../../domain/chat-records.ts';
-import { routerUsage } from '../../../domain/usage.ts';
+import { routerUsage } from '../../../domain/account/usage.ts';
+import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { TRANSIENT_STATUSES } from '../router/answer-status.ts';
 import type { BodyBudget, BodyReservation } from './body-budget.ts';

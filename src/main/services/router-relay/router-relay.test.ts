@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
-import type { RelayUsage } from '../../../domain/chat-records.ts';
+import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
 import { redactSecrets } from '../secrets.ts';
 import { relayTo, serve } from './fixtures/relay.ts';
 

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
-import type { BalanceSnapshot } from '../../../domain/router-records.ts';
+import type { BalanceSnapshot } from '../../../domain/account/router-records.ts';
 import { BalanceService } from './balance-service.ts';
 import { RouterClient } from './router-client.ts';
 

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { NETWORK_RETRY_DELAYS_MS } from '../../../domain/network-retry.ts';
-import type { BalanceSnapshot } from '../../../domain/router-records.ts';
+import { NETWORK_RETRY_DELAYS_MS } from '../../../domain/account/network-retry.ts';
+import type { BalanceSnapshot } from '../../../domain/account/router-records.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
 import { log } from '../log.ts';

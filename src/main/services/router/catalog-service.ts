@@ -1,4 +1,4 @@
-import type { RouterModel } from '../../../domain/router-records.ts';
+import type { RouterModel } from '../../../domain/account/router-records.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
 import { log } from '../log.ts';

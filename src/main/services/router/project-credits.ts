@@ -1,4 +1,4 @@
-import type { FreeQuota, RouterCredits } from '../../../domain/router-records.ts';
+import type { FreeQuota, RouterCredits } from '../../../domain/account/router-records.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { decimalOf } from './record-values.ts';
 import { RouterError } from './router-error.ts';

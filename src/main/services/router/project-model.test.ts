@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { modelVendor } from '../../../domain/model-vendor.ts';
+import { modelVendor } from '../../../domain/models/model-vendor.ts';
 import { projectFreeQuota } from './project-credits.ts';
 import { projectModel } from './project-model.ts';
 

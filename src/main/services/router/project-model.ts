@@ -1,6 +1,7 @@
 /** The router's record of a model, as the application keeps it. */
-import { modelVendor } from '../../../domain/model-vendor.ts';
-import type { RouterModel, RouterProtocol } from '../../../domain/router-records.ts';
+
+import type { RouterModel, RouterProtocol } from '../../../domain/account/router-records.ts';
+import { modelVendor } from '../../../domain/models/model-vendor.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { decimalOf, listOf, textOr } from './record-values.ts';
 

@@ -1,6 +1,6 @@
 /** Which driver serves which isolation level on which system. */
 import { join } from 'node:path';
-import type { Isolation } from '../../../domain/task-settings.ts';
+import type { Isolation } from '../../../domain/tasks/task-settings.ts';
 import { HostDriver } from './host-driver.ts';
 import type { SandboxDriver } from './sandbox-driver.ts';
 

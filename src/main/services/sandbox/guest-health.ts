@@ -1,5 +1,5 @@
 /** How a Linux guest is doing, asked with one command. */
-import type { SandboxState } from '../../../domain/sandbox-state.ts';
+import type { SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
 import { cutText } from '../../../shared/text-cutting.ts';
 import type { ExecResult } from './sandbox-driver.ts';
 

@@ -1,6 +1,6 @@
 /** No sandbox: agents work as ordinary processes of the user, with the user's files and network. */
 import { mkdir } from 'node:fs/promises';
-import type { SandboxState } from '../../../domain/sandbox-state.ts';
+import type { SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
 import { isInsideAny } from '../files/paths.ts';
 import { execCollect, launch } from './child-process.ts';
 import { applyPathPrepend, cleanEnv, type Environment, proxyEnv } from './driver-env.ts';

@@ -1,5 +1,5 @@
 /** The services of this computer as an environment uses them, with tokens that end with it. */
-import type { TaskSettings } from '../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { ServiceRoute } from './sandbox-driver.ts';
 
 export interface RelayEndpoint extends ServiceRoute {

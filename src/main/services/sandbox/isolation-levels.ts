@@ -1,5 +1,5 @@
-import type { SandboxState } from '../../../domain/sandbox-state.ts';
-import type { Isolation, TaskNetwork } from '../../../domain/task-settings.ts';
+import type { SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
+import type { Isolation, TaskNetwork } from '../../../domain/tasks/task-settings.ts';
 import type { DriverCapabilities } from './sandbox-driver.ts';
 
 export type FallbackWarning = NonNullable<

@@ -3,9 +3,12 @@
  * sandbox, or in a virtual machine. "Guest" is whatever runs in the environment.
  */
 import type { Readable, Writable } from 'node:stream';
-import type { SandboxState } from '../../../domain/sandbox-state.ts';
-import { DEFAULT_SANDBOX_LIMITS, type SandboxLimits } from '../../../domain/settings-document.ts';
-import type { Isolation, TaskNetwork } from '../../../domain/task-settings.ts';
+import type { SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
+import {
+  DEFAULT_SANDBOX_LIMITS,
+  type SandboxLimits,
+} from '../../../domain/settings/settings-document.ts';
+import type { Isolation, TaskNetwork } from '../../../domain/tasks/task-settings.ts';
 
 export { DEFAULT_SANDBOX_LIMITS, type SandboxLimits };
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
-import type { SandboxState } from '../../../domain/sandbox-state.ts';
-import type { Isolation, TaskNetwork } from '../../../domain/task-settings.ts';
+import type { SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
+import type { Isolation, TaskNetwork } from '../../../domain/tasks/task-settings.ts';
 import { defaultDriverFactories, platformDriverFactories } from './driver-factories.ts';
 import { HostDriver } from './host-driver.ts';
 import { type PreflightResult, SandboxError } from './sandbox-driver.ts';

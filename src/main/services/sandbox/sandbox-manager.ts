@@ -2,8 +2,8 @@
  * Owns the one environment in which agents work: picks its driver, starts and stops it, and tells
  * how it is. Whatever touches the driver runs one after another.
  */
-import type { HostPermissions, SandboxState } from '../../../domain/sandbox-state.ts';
-import type { Isolation, TaskFolder, TaskNetwork } from '../../../domain/task-settings.ts';
+import type { HostPermissions, SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
+import type { Isolation, TaskFolder, TaskNetwork } from '../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { ServiceEmitter } from '../service-emitter.ts';

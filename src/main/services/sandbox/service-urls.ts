@@ -1,5 +1,5 @@
 /** Where processes in a sandbox find the services of this computer. */
-import { GUEST_SERVICE_PORTS } from '../../../domain/guest-services.ts';
+import { GUEST_SERVICE_PORTS } from '../../../domain/sandbox/guest-services.ts';
 import type { HostServiceName, NetworkSetup, ServiceRoute } from './sandbox-driver.ts';
 
 /** For guests that reach the services as we do. Null when the network has no such route. */

@@ -2,7 +2,7 @@
  * Two ways to the same results: the newest chats first, each with its earliest matches. The quick way
  * stops as soon as it has enough and gives up when that takes too long; the other reads everything.
  */
-import { SEARCH_HITS_PER_CHAT, SEARCH_RESULTS_MAX } from '../../../domain/message-search.ts';
+import { SEARCH_HITS_PER_CHAT, SEARCH_RESULTS_MAX } from '../../../domain/search/message-search.ts';
 import type { Row, StatementSource } from './statements.ts';
 
 /**

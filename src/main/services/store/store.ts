@@ -8,8 +8,8 @@ import type {
   RelayUsage,
   ScheduledTask,
   SubagentRecord,
-} from '../../../domain/chat-records.ts';
-import type { MessageSearchHit } from '../../../domain/message-search.ts';
+} from '../../../domain/chats/chat-records.ts';
+import type { MessageSearchHit } from '../../../domain/search/message-search.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { sqliteTransaction } from '../../../shared/node/sqlite-transaction.ts';
 import { openProfileDatabase, openProfileDatabaseToRead } from './profile-database.ts';

@@ -1,4 +1,8 @@
-import type { DecisionRecord, RelayUsage, SubagentRecord } from '../../../domain/chat-records.ts';
+import type {
+  DecisionRecord,
+  RelayUsage,
+  SubagentRecord,
+} from '../../../domain/chats/chat-records.ts';
 import { recordIn, type StatementSource } from './statements.ts';
 
 const LIST_SUBAGENTS = 'SELECT doc FROM subagents WHERE chat_id = ? ORDER BY started_at';

@@ -1,4 +1,4 @@
-import type { ChatRecord } from '../../../domain/chat-records.ts';
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { recordIn, type StatementSource } from './statements.ts';
 
 const LIST = 'SELECT doc FROM chats ORDER BY updated_at DESC';

@@ -1,9 +1,9 @@
-import type { MessageRecord } from '../../../domain/chat-records.ts';
+import type { MessageRecord } from '../../../domain/chats/chat-records.ts';
 import {
   type MessageSearchHit,
   searchableText,
   snippetOf,
-} from '../../../domain/message-search.ts';
+} from '../../../domain/search/message-search.ts';
 import { log } from '../log.ts';
 import { searchAllChats, searchNewestChats } from './search-queries.ts';
 import { type Atomic, type Row, recordIn, type StatementSource } from './statements.ts';

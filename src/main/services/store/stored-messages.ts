@@ -1,5 +1,5 @@
-import type { AssistantMessage, MessageRecord } from '../../../domain/chat-records.ts';
-import type { MessageSearchHit } from '../../../domain/message-search.ts';
+import type { AssistantMessage, MessageRecord } from '../../../domain/chats/chat-records.ts';
+import type { MessageSearchHit } from '../../../domain/search/message-search.ts';
 import { type Atomic, recordIn, type StatementSource } from './statements.ts';
 import { StoredMessageSearch } from './stored-message-search.ts';
 

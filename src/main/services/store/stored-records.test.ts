@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { answer, chat, decisionRecord, question } from '../../../../test/support/chat-records.ts';
 import { openedStore } from '../../../../test/support/opened-store.ts';
-import type { SubagentRecord } from '../../../domain/chat-records.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../domain/task-settings.ts';
+import type { SubagentRecord } from '../../../domain/chats/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 
 const CHARGE = {
   sessionId: null,

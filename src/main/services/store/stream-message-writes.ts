@@ -2,8 +2,8 @@
  * Stands between an agent that streams and the store: a long answer changes with every word, and is
  * written as a whole each time. Its newest version waits here for the next checkpoint instead.
  */
-import type { MessageRecord } from '../../../domain/chat-records.ts';
-import type { MessagePart } from '../../../domain/message-parts.ts';
+import type { MessageRecord } from '../../../domain/chats/chat-records.ts';
+import type { MessagePart } from '../../../domain/chats/message-parts.ts';
 
 /** In UTF-16 units. Shorter answers are cheap enough to be written at once. */
 const MIN_STREAM_CHARS = 64 * 1024;

@@ -2,8 +2,8 @@
  * Whether an agent may do what it wants to: by the task's settings where they decide, else by the
  * user, who also answers the agent's questions. A chat is "awaiting" while any of that is open.
  */
-import type { AnsweredBy, PermissionDecision } from '../../../../domain/message-parts.ts';
-import type { PermissionAction } from '../../../../domain/permission-rules.ts';
+import type { AnsweredBy, PermissionDecision } from '../../../../domain/chats/message-parts.ts';
+import type { PermissionAction } from '../../../../domain/permissions/permission-rules.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';

@@ -1,6 +1,6 @@
 /** Gives the answers to the agents' questions back to the engine. */
-import { isOpenQuestion } from '../../../../domain/chat-rules.ts';
-import type { AnsweredBy, QuestionPart } from '../../../../domain/message-parts.ts';
+import { isOpenQuestion } from '../../../../domain/chats/chat-rules.ts';
+import type { AnsweredBy, QuestionPart } from '../../../../domain/chats/message-parts.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
 import { questionOptionAnswers } from '../../opencode/mapping/question.ts';
 import type { RunningEnvironment } from '../running-environment.ts';

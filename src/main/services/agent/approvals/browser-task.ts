@@ -1,7 +1,7 @@
 /** What a call of the agent's browser may do, for the task that it belongs to. */
 import { realpath } from 'node:fs/promises';
-import { isBusy } from '../../../../domain/chat-rules.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import { isBusy } from '../../../../domain/chats/chat-rules.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { canonicalPath, isInsideAny } from '../../files/paths.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { callerSession } from '../bridge-callers.ts';

@@ -1,4 +1,4 @@
-import type { PermissionNoteLabel } from '../../../../domain/message-parts.ts';
+import type { PermissionNoteLabel } from '../../../../domain/chats/message-parts.ts';
 import { ENVIRONMENT_STOPPED } from '../agent-context.ts';
 
 /** What a card says that ended without the user's answer. */

@@ -2,10 +2,10 @@
  * Leave for calls that reach a connector through this application. They don't say whose they are, so
  * only the one chat that works can be meant.
  */
-import { agentOf } from '../../../../domain/agents.ts';
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import { catalogConnector } from '../../../../domain/connector-catalog.ts';
-import type { ConnectorEntry } from '../../../../domain/settings-document.ts';
+import { agentOf } from '../../../../domain/agent/agents.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import { catalogConnector } from '../../../../domain/connectors/connector-catalog.ts';
+import type { ConnectorEntry } from '../../../../domain/settings/settings-document.ts';
 import type { AgentContext, ChatSession, StopMark } from '../agent-context.ts';
 import { soleActiveSessionId } from '../bridge-callers.ts';
 import { readOnlyAgent } from '../chat-agent.ts';

@@ -3,7 +3,7 @@
  * answer; only what they leave open is put before the user.
  */
 import { setTimeout as wait } from 'node:timers/promises';
-import { subagentsOf } from '../../../../domain/task-defaults.ts';
+import { subagentsOf } from '../../../../domain/tasks/task-defaults.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';

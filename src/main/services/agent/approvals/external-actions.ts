@@ -1,5 +1,5 @@
 /** What other services of the application ask leave for on behalf of an agent, and what they get. */
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 
 export interface ApprovalResult {
   readonly decision: 'allow' | 'deny';

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { type AskingChats, askingChats, CLICK } from '../../../../../test/support/asking-chats.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { PLAN_AGENT } from '../../../../domain/agents.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../../domain/task-settings.ts';
+import { PLAN_AGENT } from '../../../../domain/agent/agents.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 
 const { tools } = DEFAULT_TASK_SETTINGS;
 afterEach(() => void vi.useRealTimers());

@@ -3,13 +3,13 @@
  * first, waits, and then has to look again: the answer may come minutes later.
  */
 import { randomBytes } from 'node:crypto';
-import { isBusy } from '../../../../domain/chat-rules.ts';
+import { isBusy } from '../../../../domain/chats/chat-rules.ts';
 import type {
   PermissionDecision,
   PermissionPart,
   ToolKind,
-} from '../../../../domain/message-parts.ts';
-import type { ActionLabel } from '../../../../domain/permission-cards.ts';
+} from '../../../../domain/chats/message-parts.ts';
+import type { ActionLabel } from '../../../../domain/permissions/permission-cards.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
 import { readOnlyAgent } from '../chat-agent.ts';

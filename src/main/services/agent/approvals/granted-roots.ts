@@ -1,4 +1,4 @@
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { memoryScopes } from '../chat-folders.ts';
 import { permissionRootAliases } from '../permission-root-aliases.ts';

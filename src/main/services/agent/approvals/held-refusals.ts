@@ -2,7 +2,7 @@
  * With one request the engine refuses all that are open in the same session. So a refusal is held
  * back until nothing else is open there that may still be allowed.
  */
-import type { PermissionAction } from '../../../../domain/permission-rules.ts';
+import type { PermissionAction } from '../../../../domain/permissions/permission-rules.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';

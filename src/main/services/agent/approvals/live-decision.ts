@@ -1,17 +1,17 @@
 /** What a chat's settings of this moment say to a request of the engine for leave. */
-import { profileTaskSettings } from '../../../../domain/agents.ts';
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import { isListed } from '../../../../domain/chat-rules.ts';
-import { viaGateway } from '../../../../domain/connector-catalog.ts';
-import { livePermission } from '../../../../domain/live-permission.ts';
-import { permissionMatches } from '../../../../domain/permission-globs.ts';
+import { profileTaskSettings } from '../../../../domain/agent/agents.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import { isListed } from '../../../../domain/chats/chat-rules.ts';
+import { viaGateway } from '../../../../domain/connectors/connector-catalog.ts';
+import { livePermission } from '../../../../domain/permissions/live-permission.ts';
+import { permissionMatches } from '../../../../domain/permissions/permission-globs.ts';
 import {
   type PermissionAction,
   requestDecision,
   strictest,
   type ToolRequest,
-} from '../../../../domain/permission-rules.ts';
-import type { AgentProfile } from '../../../../domain/settings-document.ts';
+} from '../../../../domain/permissions/permission-rules.ts';
+import type { AgentProfile } from '../../../../domain/settings/settings-document.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { customAgent, readOnlyAgent } from '../chat-agent.ts';

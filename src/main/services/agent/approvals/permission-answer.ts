@@ -1,5 +1,5 @@
-import type { PermissionDecision, PermissionPart } from '../../../../domain/message-parts.ts';
-import type { PermissionAction } from '../../../../domain/permission-rules.ts';
+import type { PermissionDecision, PermissionPart } from '../../../../domain/chats/message-parts.ts';
+import type { PermissionAction } from '../../../../domain/permissions/permission-rules.ts';
 
 export interface UserAnswer {
   readonly decision: PermissionDecision;

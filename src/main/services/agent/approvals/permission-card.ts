@@ -1,4 +1,4 @@
-import type { PermissionPart } from '../../../../domain/message-parts.ts';
+import type { PermissionPart } from '../../../../domain/chats/message-parts.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import { mapPermission } from '../../opencode/mapping/permission.ts';
 import { withAbsolutePaths } from '../../opencode/permission-request.ts';

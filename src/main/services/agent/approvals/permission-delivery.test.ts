@@ -5,7 +5,10 @@ import { expect, onTestFinished, test } from 'vitest';
 import { chat } from '../../../../../test/support/chat-records.ts';
 import { openedStore } from '../../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../../domain/task-settings.ts';
+import {
+  DEFAULT_TASK_SETTINGS,
+  type TaskSettings,
+} from '../../../../domain/tasks/task-settings.ts';
 import { permissionRequest } from '../../opencode/engine-records.ts';
 import { preparedAgent } from '../prompt/fixtures/prepared-agent.ts';
 import { newSessionState } from '../session-state.ts';

@@ -1,7 +1,7 @@
 /** Leave to start a server that shows the task's work. */
-import { isPlanMode } from '../../../../domain/agents.ts';
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import type { ActionLabel } from '../../../../domain/permission-cards.ts';
+import { isPlanMode } from '../../../../domain/agent/agents.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import type { ActionLabel } from '../../../../domain/permissions/permission-cards.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { readOnlyAgent } from '../chat-agent.ts';

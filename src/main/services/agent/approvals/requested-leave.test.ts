@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { askingChats } from '../../../../../test/support/asking-chats.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { permissionRequest } from '../../opencode/engine-records.ts';
 import { permissionCard } from './permission-card.ts';
 import { leaveKey, requestedLeave } from './requested-leave.ts';

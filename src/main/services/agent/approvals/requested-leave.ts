@@ -4,7 +4,7 @@
  */
 import { resolve } from 'node:path';
 import { z } from 'zod';
-import type { ToolRequest } from '../../../../domain/permission-rules.ts';
+import type { ToolRequest } from '../../../../domain/permissions/permission-rules.ts';
 import { isInsideAny, realPlace } from '../../files/paths.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import { toolRequest } from '../../opencode/permission-request.ts';

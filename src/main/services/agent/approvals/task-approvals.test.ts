@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { type AskingChats, askingChats } from '../../../../../test/support/asking-chats.ts';
-import { PLAN_AGENT } from '../../../../domain/agents.ts';
+import { PLAN_AGENT } from '../../../../domain/agent/agents.ts';
 import {
   DEFAULT_TASK_SETTINGS,
   type PermissionRule,
   type TaskSettings,
-} from '../../../../domain/task-settings.ts';
+} from '../../../../domain/tasks/task-settings.ts';
 
 const { tools } = DEFAULT_TASK_SETTINGS;
 const SERVER = { line: 'npm start', cwd: '/work', name: 'site', port: 3000, env: { MODE: 'dev' } };

@@ -1,5 +1,5 @@
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import { isListed } from '../../../../domain/chat-rules.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import { isListed } from '../../../../domain/chats/chat-rules.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { settingsKey } from '../settings-keys.ts';
 

@@ -1,12 +1,12 @@
 /** What a task's rules say to a command line that another service runs for its agent. */
-import { profileTaskSettings } from '../../../../domain/agents.ts';
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import { livePermission } from '../../../../domain/live-permission.ts';
+import { profileTaskSettings } from '../../../../domain/agent/agents.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import { livePermission } from '../../../../domain/permissions/live-permission.ts';
 import {
   type PermissionAction,
   requestDecision,
   type ToolRequest,
-} from '../../../../domain/permission-rules.ts';
+} from '../../../../domain/permissions/permission-rules.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { customAgent } from '../chat-agent.ts';
 import { grantedRoots } from './granted-roots.ts';

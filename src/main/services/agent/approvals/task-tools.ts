@@ -1,4 +1,4 @@
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 
 /** The tools that a task can switch off, by the names that cards and services have for them. */
 export type TaskTool = 'computer' | 'browser' | 'servers' | 'terminal';

@@ -6,7 +6,7 @@ import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { processesWith, stillRunning } from '../../../../../test/support/processes.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { startTestEnvironment } from '../../../../../test/support/test-environment.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { engineHome } from '../../opencode/engine-home.ts';
 import type { AgentOptions } from '../agent-options.ts';
 import { EnvironmentBusyError } from '../environment-busy-error.ts';

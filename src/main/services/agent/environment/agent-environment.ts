@@ -1,9 +1,9 @@
 /** The one environment in which the chats of this computer work: who may have it, its start and its end. */
 import { dirname } from 'node:path';
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import { usableModelById } from '../../../../domain/model-choice.ts';
-import type { RouterModel } from '../../../../domain/router-records.ts';
-import { executionTargetOf, type TaskSettings } from '../../../../domain/task-settings.ts';
+import type { RouterModel } from '../../../../domain/account/router-records.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import { usableModelById } from '../../../../domain/models/model-choice.ts';
+import { executionTargetOf, type TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { OperationEpochs } from '../../../../shared/operation-epochs.ts';
 import { LanguageServerInventory } from '../../opencode/language-servers/language-server-inventory.ts';
 import { languageServerRoots } from '../../opencode/language-servers/language-server-roots.ts';

@@ -1,6 +1,6 @@
 /** The environment variables that the engine needs where it runs, besides those of every engine. */
 import { delimiter, dirname } from 'node:path';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { ripgrepPath } from '../../files/ripgrep-path.ts';
 import {
   engineHome,

@@ -1,6 +1,9 @@
 /** What the engine's configuration is built from at the start of an environment. */
-import { heldBackServers, type IsInstalled } from '../../../../domain/language-tools.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import {
+  heldBackServers,
+  type IsInstalled,
+} from '../../../../domain/language-tools/language-tools.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { sanitizeIds } from '../../opencode/config/connector-names.ts';
 import type { EngineConfigInput } from '../../opencode/config/engine-config.ts';
 import { DEFAULT_SYSTEM_PROMPT } from '../../opencode/prompts/default-system-prompt.ts';

@@ -1,5 +1,5 @@
 /** The folders that an environment gets: those of its task, and those with the notes of its agents. */
-import type { TaskFolder, TaskSettings } from '../../../../domain/task-settings.ts';
+import type { TaskFolder, TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { GUEST_MOUNT_ROOT, GUEST_WORK_DIR } from '../../sandbox/guest-paths.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentOptions } from '../agent-options.ts';

@@ -1,4 +1,4 @@
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentOptions } from '../agent-options.ts';
 import { envKey } from '../settings-keys.ts';
 

@@ -1,7 +1,7 @@
 /** What an environment shows to the services of this computer. All of it ends with the environment. */
-import { viaGateway } from '../../../../domain/connector-catalog.ts';
-import type { ConnectorEntry } from '../../../../domain/settings-document.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import { viaGateway } from '../../../../domain/connectors/connector-catalog.ts';
+import type { ConnectorEntry } from '../../../../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { ownValue } from '../../../../shared/own-value.ts';
 import { selectedConnectors } from '../../opencode/config/tool-servers.ts';
 import type { AgentOptions } from '../agent-options.ts';

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { startTestEnvironment } from '../../../../../test/support/test-environment.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentOptions, DocumentsKit, DocumentsKitState } from '../agent-options.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 import { connectorServer } from './fixtures/connector-server.ts';

@@ -1,8 +1,8 @@
 /** Lets a running environment follow the settings of its chats: network, folders and tool servers. */
 
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import { isListed } from '../../../../domain/chat-rules.ts';
-import { executionTargetOf, type TaskSettings } from '../../../../domain/task-settings.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import { isListed } from '../../../../domain/chats/chat-rules.ts';
+import { executionTargetOf, type TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
 import { connectorServer, sanitizeIds } from '../../opencode/config/connector-names.ts';
 import type { EngineMcpEntry } from '../../opencode/config/engine-config.ts';

@@ -1,7 +1,7 @@
 /** Brings an environment up: its sandbox, its ways to the services of this computer, and its engine. */
 import { randomBytes } from 'node:crypto';
-import { languageDownloadPolicy } from '../../../../domain/language-tools.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import { languageDownloadPolicy } from '../../../../domain/language-tools/language-tools.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { SANDBOX_KEY_PREFIX } from '../../../../shared/build-settings.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { buildConfig } from '../../opencode/config/build-config.ts';

@@ -1,7 +1,7 @@
 /** The tool servers that the engine starts as commands, for the start of an environment and for live changes. */
 import { delimiter, join } from 'node:path';
-import type { ConnectorEntry } from '../../../../domain/settings-document.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import type { ConnectorEntry } from '../../../../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { catalogLocalMcp } from '../../opencode/config/catalogue-connectors.ts';
 import type { ConnectorNames, LocalMcpSpec } from '../../opencode/config/engine-config.ts';
 import { GUEST_MOUNT_ROOT, GUEST_WORK_DIR, guestImageProgram } from '../../sandbox/guest-paths.ts';

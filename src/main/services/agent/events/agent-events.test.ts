@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { CHAT, followedChat, SESSION } from '../../../../../test/support/followed-chat.ts';
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import { UNTITLED_CHAT } from '../../../../domain/chat-titles.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import { UNTITLED_CHAT } from '../../../../domain/chats/chat-titles.ts';
 import type { SessionState } from '../session-state.ts';
 
 type HeardEvent = readonly [type: string, properties: object];

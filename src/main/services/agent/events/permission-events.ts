@@ -1,6 +1,6 @@
 /** The engine asks for leave, and tells how it was answered. */
 import { z } from 'zod';
-import type { PermissionDecision } from '../../../../domain/message-parts.ts';
+import type { PermissionDecision } from '../../../../domain/chats/message-parts.ts';
 import { permissionRequest } from '../../opencode/engine-records.ts';
 import { permissionCard } from '../approvals/permission-card.ts';
 import { rootOf } from '../sessions/root-session.ts';

@@ -1,7 +1,7 @@
 /** The agent asks the user something, and the engine tells how that ended. */
 import { z } from 'zod';
-import { isOpenQuestion } from '../../../../domain/chat-rules.ts';
-import type { QuestionPart } from '../../../../domain/message-parts.ts';
+import { isOpenQuestion } from '../../../../domain/chats/chat-rules.ts';
+import type { QuestionPart } from '../../../../domain/chats/message-parts.ts';
 import { cutText } from '../../../../shared/text-cutting.ts';
 import { mapQuestion } from '../../opencode/mapping/question.ts';
 import { redactSecrets } from '../../secrets.ts';

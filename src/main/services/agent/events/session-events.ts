@@ -1,6 +1,6 @@
 /** Whether a session works, what it is called, what it plans, and who started it. */
 import { z } from 'zod';
-import { isUntitled } from '../../../../domain/chat-titles.ts';
+import { isUntitled } from '../../../../domain/chats/chat-titles.ts';
 import { wasAborted, wasTooLong } from '../../opencode/mapping/error-text.ts';
 import { mapTodos } from '../../opencode/mapping/plan.ts';
 import { redactSecrets } from '../../secrets.ts';

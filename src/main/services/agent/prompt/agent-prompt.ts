@@ -1,6 +1,7 @@
 /** What goes to the engine with every message, and the folder of the chat that it works in. */
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import type { RouterModel } from '../../../../domain/router-records.ts';
+
+import type { RouterModel } from '../../../../domain/account/router-records.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { RunningEnvironment } from '../running-environment.ts';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openedStore } from '../../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { parseAttachmentsNote } from '../../../../domain/attachments-note.ts';
+import { parseAttachmentsNote } from '../../../../domain/chats/attachments-note.ts';
 import { AttachmentRegistry } from '../../attachments/attachment-registry.ts';
 import { MODEL } from '../../opencode/config/fixtures/config-input.ts';
 import { GuestDriver } from './fixtures/guest-driver.ts';

@@ -1,7 +1,7 @@
 /** Lets the agent of a chat read the files that the user attached. */
 import { randomBytes } from 'node:crypto';
 import path, { posix } from 'node:path';
-import type { RouterModel } from '../../../../domain/router-records.ts';
+import type { RouterModel } from '../../../../domain/account/router-records.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { attachmentFileName } from '../../attachments/attachment-file-name.ts';
 import { imageMimeOf } from '../../attachments/image-type.ts';

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { chat } from '../../../../../test/support/chat-records.ts';
 import { openedStore } from '../../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../../domain/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentSkills } from '../agent-options.ts';
 import { GuestDriver } from './fixtures/guest-driver.ts';
 import { type AgentChanges, preparedAgent } from './fixtures/prepared-agent.ts';

@@ -1,7 +1,7 @@
 /** The files of a message, as the engine takes them. */
 import type { FilePartInput, TextPartInput } from '@opencode-ai/sdk/v2/client';
-import { ATTACHMENTS_NOTE, attachmentNoteLine } from '../../../../domain/attachments-note.ts';
-import type { RouterModel } from '../../../../domain/router-records.ts';
+import type { RouterModel } from '../../../../domain/account/router-records.ts';
+import { ATTACHMENTS_NOTE, attachmentNoteLine } from '../../../../domain/chats/attachments-note.ts';
 import type { RegisteredAttachment } from '../../attachments/attachment-registry.ts';
 
 /** A file to give to the agent. One that was never on the disk brings its bytes. */

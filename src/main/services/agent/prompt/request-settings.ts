@@ -1,10 +1,15 @@
 /** With which model and which agent the engine answers. */
-import { agentOf, customAgentKey, DEFAULT_AGENT, PLAN_AGENT } from '../../../../domain/agents.ts';
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import { usableModelById } from '../../../../domain/model-choice.ts';
-import type { AgentProfile } from '../../../../domain/settings-document.ts';
-import { reasoningEffortFor } from '../../../../domain/task-defaults.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import {
+  agentOf,
+  customAgentKey,
+  DEFAULT_AGENT,
+  PLAN_AGENT,
+} from '../../../../domain/agent/agents.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import { usableModelById } from '../../../../domain/models/model-choice.ts';
+import type { AgentProfile } from '../../../../domain/settings/settings-document.ts';
+import { reasoningEffortFor } from '../../../../domain/tasks/task-defaults.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { PROVIDER_ID } from '../../opencode/config/router-provider.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { customAgent } from '../chat-agent.ts';

@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import { chat } from '../../../../../test/support/chat-records.ts';
 import { openedStore } from '../../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { PLAN_AGENT } from '../../../../domain/agents.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../../domain/task-settings.ts';
+import { PLAN_AGENT } from '../../../../domain/agent/agents.ts';
+import {
+  DEFAULT_TASK_SETTINGS,
+  type TaskSettings,
+} from '../../../../domain/tasks/task-settings.ts';
 import type { AgentMemory, DocumentsKit, DocumentsKitState } from '../agent-options.ts';
 import { READER } from './fixtures/own-agents.ts';
 import { type AgentChanges, preparedAgent } from './fixtures/prepared-agent.ts';

@@ -7,8 +7,8 @@ import {
   SESSION,
   said,
 } from '../../../../../test/support/followed-chat.ts';
-import type { RelayUsage } from '../../../../domain/chat-records.ts';
-import type { MessagePart } from '../../../../domain/message-parts.ts';
+import type { RelayUsage } from '../../../../domain/chats/chat-records.ts';
+import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
 import { APP_NOTE, RESTART_NOTE, SETTINGS_NOTE } from '../agent-notes.ts';
 
 const ABORTED = { name: 'MessageAbortedError', data: {} };

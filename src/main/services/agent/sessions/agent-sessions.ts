@@ -1,7 +1,11 @@
 /** Turns what the engine reports of a chat's sessions into the feed that is stored and shown. */
-import type { ChatNetworkRetry } from '../../../../domain/agent-events.ts';
-import type { ChatForkOf, MessageRecord, RelayUsage } from '../../../../domain/chat-records.ts';
-import { isBusy } from '../../../../domain/chat-rules.ts';
+import type { ChatNetworkRetry } from '../../../../domain/agent/agent-events.ts';
+import type {
+  ChatForkOf,
+  MessageRecord,
+  RelayUsage,
+} from '../../../../domain/chats/chat-records.ts';
+import { isBusy } from '../../../../domain/chats/chat-rules.ts';
 import { type AgentContext, ENVIRONMENT_STOPPED } from '../agent-context.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 import { type CardPlace, newSessionState, type SessionState } from '../session-state.ts';

@@ -1,6 +1,7 @@
 /** What the router charges for the answers of a chat, and what the chat has spent with it. */
-import type { RelayUsage } from '../../../../domain/chat-records.ts';
-import { type ChatSpend, chatSpend } from '../../../../domain/usage.ts';
+
+import { type ChatSpend, chatSpend } from '../../../../domain/account/usage.ts';
+import type { RelayUsage } from '../../../../domain/chats/chat-records.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';
 import type { FeedPublisher } from './feed-publisher.ts';

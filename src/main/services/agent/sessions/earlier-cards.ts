@@ -1,5 +1,5 @@
-import { closeParts } from '../../../../domain/interruption.ts';
-import type { MessagePart } from '../../../../domain/message-parts.ts';
+import { closeParts } from '../../../../domain/agent/interruption.ts';
+import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
 
 /**
  * Puts the cards that a stored answer had back to where they stood. The engine's history knows

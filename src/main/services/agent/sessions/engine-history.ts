@@ -1,6 +1,6 @@
 /** Reads a session's history from the engine into what events have already told of it. */
 import { isDeepStrictEqual } from 'node:util';
-import type { MessageRecord } from '../../../../domain/chat-records.ts';
+import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import { isRecord } from '../../../../shared/is-record.ts';
 import {
   type EngineMessage,

@@ -1,10 +1,11 @@
 /** Builds a chat's feed from the state of its session. Only turns that have changed are mapped again. */
+
+import { interruptMessage } from '../../../../domain/agent/interruption.ts';
 import type {
   AssistantMessage,
   MessageRecord,
   UserMessage,
-} from '../../../../domain/chat-records.ts';
-import { interruptMessage } from '../../../../domain/interruption.ts';
+} from '../../../../domain/chats/chat-records.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
 import type { EngineAssistantMessage, EngineMessage } from '../../opencode/engine-records.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';

@@ -1,5 +1,5 @@
 /** Stores the feeds of the chats and tells of them, as far as something looks different. */
-import type { MessageRecord } from '../../../../domain/chat-records.ts';
+import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import { isSame } from '../../../../shared/kept-results.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { StreamMessageWrites } from '../../store/stream-message-writes.ts';

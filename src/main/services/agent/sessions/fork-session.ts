@@ -1,5 +1,5 @@
 /** Forks the engine's session of a chat where the messages end that its copy has taken over. */
-import type { ChatForkOf, MessageRecord } from '../../../../domain/chat-records.ts';
+import type { ChatForkOf, MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { RunningEnvironment } from '../running-environment.ts';
 import { newSessionState } from '../session-state.ts';

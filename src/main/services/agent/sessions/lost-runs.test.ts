@@ -8,9 +8,9 @@ import {
   said,
   summary,
 } from '../../../../../test/support/followed-chat.ts';
-import type { AssistantMessage, SubagentRecord } from '../../../../domain/chat-records.ts';
-import type { MessagePart } from '../../../../domain/message-parts.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../../domain/task-settings.ts';
+import type { AssistantMessage, SubagentRecord } from '../../../../domain/chats/chat-records.ts';
+import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 import { EnvironmentEnd } from '../environment/environment-end.ts';
 
 const COMMAND: MessagePart = {

@@ -1,13 +1,14 @@
 /** Brings what is stored of a chat in line with the loss of the engine that worked on it. */
+
+import { interruptMessage } from '../../../../domain/agent/interruption.ts';
 import type {
   ChatRecord,
   MessageRecord,
   RelayUsage,
   SubagentRecord,
-} from '../../../../domain/chat-records.ts';
-import { isBusy, isOpenQuestion } from '../../../../domain/chat-rules.ts';
-import { interruptMessage } from '../../../../domain/interruption.ts';
-import { executionTargetOf } from '../../../../domain/task-settings.ts';
+} from '../../../../domain/chats/chat-records.ts';
+import { isBusy, isOpenQuestion } from '../../../../domain/chats/chat-rules.ts';
+import { executionTargetOf } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { SessionState } from '../session-state.ts';
 import type { FeedPublisher } from './feed-publisher.ts';

@@ -1,5 +1,5 @@
 /** Joins what a session tells with what is stored of the chat: the engine may know less of it. */
-import type { MessageRecord } from '../../../../domain/chat-records.ts';
+import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import type { EngineMessage } from '../../opencode/engine-records.ts';
 
 /**

@@ -1,4 +1,4 @@
-import type { ChatStatus } from '../../../../domain/chat-records.ts';
+import type { ChatStatus } from '../../../../domain/chats/chat-records.ts';
 import { wasAborted } from '../../opencode/mapping/error-text.ts';
 import { latestAnswer, type SessionState } from '../session-state.ts';
 

@@ -1,5 +1,5 @@
-import type { AgentEvent } from '../../../../domain/agent-events.ts';
-import type { MessageRecord, TurnUsage } from '../../../../domain/chat-records.ts';
+import type { AgentEvent } from '../../../../domain/agent/agent-events.ts';
+import type { MessageRecord, TurnUsage } from '../../../../domain/chats/chat-records.ts';
 import type { AgentContext } from '../agent-context.ts';
 
 /** What the turns of a chat have cost so far. */

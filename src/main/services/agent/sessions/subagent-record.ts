@@ -1,5 +1,5 @@
 /** What is shown and stored of a subagent. */
-import type { MessageRecord, SubagentRecord } from '../../../../domain/chat-records.ts';
+import type { MessageRecord, SubagentRecord } from '../../../../domain/chats/chat-records.ts';
 import { firstLine } from '../../../../shared/first-line.ts';
 import { latestAnswer, type SessionState } from '../session-state.ts';
 import { subagentStatus } from '../subagent-status.ts';

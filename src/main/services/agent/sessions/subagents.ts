@@ -1,6 +1,7 @@
 /** The sessions that the engine makes for the agents to which a chat's agent delegates. */
-import type { SubagentRecord } from '../../../../domain/chat-records.ts';
-import { subagentTitle } from '../../../../domain/subagent-title.ts';
+
+import { subagentTitle } from '../../../../domain/agent/subagent-title.ts';
+import type { SubagentRecord } from '../../../../domain/chats/chat-records.ts';
 import { toolMetadata } from '../../opencode/engine-records.ts';
 import { type AgentContext, SUBAGENT_DEPTH } from '../agent-context.ts';
 import type { RunningEnvironment } from '../running-environment.ts';

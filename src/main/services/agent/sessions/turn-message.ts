@@ -1,7 +1,8 @@
 /** Tells a turn of a session as the one answer that the feed shows for it. */
-import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-records.ts';
-import { closeParts, isOpenRequest } from '../../../../domain/interruption.ts';
-import type { PlanPart } from '../../../../domain/message-parts.ts';
+
+import { closeParts, isOpenRequest } from '../../../../domain/agent/interruption.ts';
+import type { AssistantMessage, TurnUsage } from '../../../../domain/chats/chat-records.ts';
+import type { PlanPart } from '../../../../domain/chats/message-parts.ts';
 import { errorText, wasAborted } from '../../opencode/mapping/error-text.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
 import { mapTurn, planOfTurn } from '../../opencode/mapping/turn.ts';

@@ -1,6 +1,7 @@
 /** What a turn took and cost. */
-import type { RelayUsage, TurnUsage } from '../../../../domain/chat-records.ts';
-import { toMillionth } from '../../../../domain/millionth.ts';
+
+import { toMillionth } from '../../../../domain/account/millionth.ts';
+import type { RelayUsage, TurnUsage } from '../../../../domain/chats/chat-records.ts';
 import type { EngineAssistantMessage } from '../../opencode/engine-records.ts';
 import { routedUsage } from '../routed-usage.ts';
 

@@ -7,7 +7,7 @@ import { shell } from '../../../../../test/support/asking-agent.ts';
 import { disposableFolder } from '../../../../../test/support/disposable-folder.ts';
 import { killAll, processesWith } from '../../../../../test/support/processes.ts';
 import { startTestAgent, type TestAgent } from '../../../../../test/support/test-agent.ts';
-import type { ToolPart } from '../../../../domain/message-parts.ts';
+import type { ToolPart } from '../../../../domain/chats/message-parts.ts';
 import { engineHome } from '../../opencode/engine-home.ts';
 import { interruptedSends, type SendWait, WAITS } from './fixtures/interrupted-sends.ts';
 

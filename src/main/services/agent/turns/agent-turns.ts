@@ -1,7 +1,11 @@
 /** Sends the requests of a chat to the engine, and stops what the agent does. */
-import type { ChatRecord, ChatStatus, MessageAttachment } from '../../../../domain/chat-records.ts';
-import { isBusy, isListed } from '../../../../domain/chat-rules.ts';
-import { titleForFirstMessage } from '../../../../domain/chat-titles.ts';
+import type {
+  ChatRecord,
+  ChatStatus,
+  MessageAttachment,
+} from '../../../../domain/chats/chat-records.ts';
+import { isBusy, isListed } from '../../../../domain/chats/chat-rules.ts';
+import { titleForFirstMessage } from '../../../../domain/chats/chat-titles.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentApprovals } from '../approvals/agent-approvals.ts';
 import { CANCEL_NOTES } from '../approvals/cancel-notes.ts';

@@ -1,6 +1,6 @@
 /** Finds the engine's session in which a chat goes on, or makes one that knows the conversation. */
-import { visibleMessages } from '../../../../domain/chat-rules.ts';
-import { transcriptLines, transcriptTail } from '../../../../domain/chat-transcript.ts';
+import { visibleMessages } from '../../../../domain/chats/chat-rules.ts';
+import { transcriptLines, transcriptTail } from '../../../../domain/chats/chat-transcript.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { ChatSession } from '../agent-context.ts';
 import { loadEngineFolder } from '../engine-folder.ts';

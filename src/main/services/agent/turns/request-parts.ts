@@ -1,6 +1,9 @@
 /** What a request tells the engine, in the order in which the agent reads it. */
-import { agentMentionParts, agentMentionsAllowed } from '../../../../domain/agent-mentions.ts';
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
+import {
+  agentMentionParts,
+  agentMentionsAllowed,
+} from '../../../../domain/agent/agent-mentions.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import { customAgent } from '../chat-agent.ts';
 import type { PromptAttachment } from '../prompt/prompt-parts.ts';
 import type { RunningEnvironment } from '../running-environment.ts';

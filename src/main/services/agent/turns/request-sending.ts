@@ -3,8 +3,8 @@
  * chat may be put away while any step waits: each step looks again before the next one begins.
  */
 import { setTimeout as wait } from 'node:timers/promises';
-import type { ChatRecord } from '../../../../domain/chat-records.ts';
-import { isListed } from '../../../../domain/chat-rules.ts';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
+import { isListed } from '../../../../domain/chats/chat-rules.ts';
 import type { StopMark } from '../agent-context.ts';
 import { abortSession, isSessionAtWork, whenAborted } from '../engine-session.ts';
 import type { RunningEnvironment } from '../running-environment.ts';

@@ -1,6 +1,6 @@
 /** The files of an earlier message that may go once more: those still where the task can read them. */
 import { realpath } from 'node:fs/promises';
-import type { ChatRecord, MessageAttachment } from '../../../../domain/chat-records.ts';
+import type { ChatRecord, MessageAttachment } from '../../../../domain/chats/chat-records.ts';
 import { ATTACH_REGISTERED_BYTES_MAX } from '../../../../shared/attachments.ts';
 import { imageMimeOf } from '../../attachments/image-type.ts';
 import { readInside } from '../../files/guarded-open.ts';

@@ -1,13 +1,13 @@
 /** The agents of the engine: ours, its own helpers, and those that the user made. */
-import { customAgentKey, DEFAULT_AGENT, PLAN_AGENT } from '../../../../domain/agents.ts';
+import { customAgentKey, DEFAULT_AGENT, PLAN_AGENT } from '../../../../domain/agent/agents.ts';
 import {
   type EnginePermissions,
   liveToolPermissions,
   permissionFor,
   planPermission,
   READ_ONLY_TOOLS,
-} from '../../../../domain/permission-policy.ts';
-import type { AgentProfile } from '../../../../domain/settings-document.ts';
+} from '../../../../domain/permissions/permission-policy.ts';
+import type { AgentProfile } from '../../../../domain/settings/settings-document.ts';
 import { PLAN_PROMPT } from '../prompts/plan-prompt.ts';
 import { SUBAGENT_PROMPT } from '../prompts/subagent-prompt.ts';
 import type { EngineAgent, EngineConfigInput, EngineModelTable } from './engine-config.ts';

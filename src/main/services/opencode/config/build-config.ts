@@ -3,14 +3,17 @@ import {
   DESKTOP_TOOL_NAMES,
   SERVER_TOOLS,
   TERMINAL_TOOLS,
-} from '../../../../domain/agent-tools.ts';
-import { languageToolsConfig, languageToolsOf } from '../../../../domain/language-tools.ts';
+} from '../../../../domain/agent/agent-tools.ts';
+import {
+  languageToolsConfig,
+  languageToolsOf,
+} from '../../../../domain/language-tools/language-tools.ts';
 import {
   type EnginePermissions,
   liveToolPermissions,
   permissionFor,
-} from '../../../../domain/permission-policy.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+} from '../../../../domain/permissions/permission-policy.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { agentsConfig } from './agents.ts';
 import { connectorServer, sanitizeIds } from './connector-names.ts';
 import type {

@@ -2,9 +2,9 @@
 import {
   type ConnectorCatalogEntry,
   catalogConnector,
-} from '../../../../domain/connector-catalog.ts';
-import type { ConnectorEntry } from '../../../../domain/settings-document.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+} from '../../../../domain/connectors/connector-catalog.ts';
+import type { ConnectorEntry } from '../../../../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { connectorServer, sanitizeIds } from './connector-names.ts';
 import type { ConnectorNames, LocalMcpSpec } from './engine-config.ts';
 import { selectedConnectors } from './tool-servers.ts';

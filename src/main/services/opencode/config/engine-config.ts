@@ -2,11 +2,15 @@
  * The configuration document of the agent engine, and all that it is built from. The engine reads no
  * other: what is not written here has the engine's own default.
  */
-import type { LanguageToolsConfig } from '../../../../domain/language-tools.ts';
-import type { EnginePermissions } from '../../../../domain/permission-policy.ts';
-import type { RouterModel } from '../../../../domain/router-records.ts';
-import type { AgentProfile, ConnectorEntry } from '../../../../domain/settings-document.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+
+import type { RouterModel } from '../../../../domain/account/router-records.ts';
+import type { LanguageToolsConfig } from '../../../../domain/language-tools/language-tools.ts';
+import type { EnginePermissions } from '../../../../domain/permissions/permission-policy.ts';
+import type {
+  AgentProfile,
+  ConnectorEntry,
+} from '../../../../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 
 /** A tool server that the engine starts as a command. */
 export interface LocalMcpSpec {

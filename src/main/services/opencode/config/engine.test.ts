@@ -3,7 +3,7 @@ import { STAND_IN_MODELS } from '../../../../../stand-ins/router/models.ts';
 import type { ModelRequest } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import type { AgentProfile } from '../../../../domain/settings-document.ts';
+import type { AgentProfile } from '../../../../domain/settings/settings-document.ts';
 import { projectModel } from '../../router/project-model.ts';
 import { relayTo } from '../../router-relay/fixtures/relay.ts';
 import { startTestEngine } from '../fixtures/test-engine.ts';

@@ -1,9 +1,12 @@
 /** The router's models as the engine knows them. */
-import { toMillionth } from '../../../../domain/millionth.ts';
-import { modelUsableByAgent } from '../../../../domain/model-choice.ts';
-import type { RouterModel } from '../../../../domain/router-records.ts';
-import { modelSupportsReasoning, reasoningEffortFor } from '../../../../domain/task-defaults.ts';
-import type { ReasoningEffort } from '../../../../domain/task-settings.ts';
+import { toMillionth } from '../../../../domain/account/millionth.ts';
+import type { RouterModel } from '../../../../domain/account/router-records.ts';
+import { modelUsableByAgent } from '../../../../domain/models/model-choice.ts';
+import {
+  modelSupportsReasoning,
+  reasoningEffortFor,
+} from '../../../../domain/tasks/task-defaults.ts';
+import type { ReasoningEffort } from '../../../../domain/tasks/task-settings.ts';
 import type { EngineModelEntry, EngineModelTable, ModelOptions } from './engine-config.ts';
 
 /** The client for models that speak the messages protocol. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ConnectorEntry } from '../../../../domain/settings-document.ts';
+import type { ConnectorEntry } from '../../../../domain/settings/settings-document.ts';
 import { buildConfig } from './build-config.ts';
 import { catalogLocalMcp } from './catalogue-connectors.ts';
 import { configInput, SETTINGS } from './fixtures/config-input.ts';

@@ -1,7 +1,7 @@
 /** The tool servers that the engine starts as commands or reaches at an address. */
-import { viaGateway } from '../../../../domain/connector-catalog.ts';
-import type { ConnectorEntry } from '../../../../domain/settings-document.ts';
-import type { TaskSettings } from '../../../../domain/task-settings.ts';
+import { viaGateway } from '../../../../domain/connectors/connector-catalog.ts';
+import type { ConnectorEntry } from '../../../../domain/settings/settings-document.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { ownValue } from '../../../../shared/own-value.ts';
 import { connectorServer } from './connector-names.ts';
 import type {

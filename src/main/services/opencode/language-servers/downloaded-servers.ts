@@ -4,8 +4,8 @@
  */
 import { lstat, readdir, realpath } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
-import { KNOWN_LANGUAGE_SERVERS } from '../../../../domain/known-language-servers.ts';
-import { VerdalError } from '../../../../domain/port-errors.ts';
+import { KNOWN_LANGUAGE_SERVERS } from '../../../../domain/language-tools/known-language-servers.ts';
+import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { tolerateMissing } from '../../../../shared/node/file-errors.ts';
 import { removeTree } from '../../files/copy-tree.ts';
 import { FileAccessError } from '../../files/file-access.ts';

@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { KNOWN_LANGUAGE_SERVERS } from '../../../../domain/known-language-servers.ts';
+import { KNOWN_LANGUAGE_SERVERS } from '../../../../domain/language-tools/known-language-servers.ts';
 import { installedOnHost } from './installed-servers.ts';
 import { LanguageServerInventory } from './language-server-inventory.ts';
 

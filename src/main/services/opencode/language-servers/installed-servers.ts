@@ -2,7 +2,7 @@
 import { accessSync, constants, readdirSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import type { KnownLanguageServer } from '../../../../domain/known-language-servers.ts';
+import type { KnownLanguageServer } from '../../../../domain/language-tools/known-language-servers.ts';
 import { ownValue } from '../../../../shared/own-value.ts';
 
 const IS_WINDOWS = process.platform === 'win32';

@@ -1,7 +1,7 @@
 import {
   KNOWN_LANGUAGE_SERVERS,
   type KnownLanguageServer,
-} from '../../../../domain/known-language-servers.ts';
+} from '../../../../domain/language-tools/known-language-servers.ts';
 import { installedOnHost } from './installed-servers.ts';
 
 const FRESH_FOR_MS = 5000;

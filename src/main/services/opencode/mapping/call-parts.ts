@@ -1,5 +1,5 @@
 /** A call of a tool as the feed shows it: a card or a step, and the files that it has written. */
-import type { MessagePart, ToolPart } from '../../../../domain/message-parts.ts';
+import type { MessagePart, ToolPart } from '../../../../domain/chats/message-parts.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
 import { secretRevision } from '../../secrets.ts';
 import type { EngineToolPart } from '../engine-records.ts';

@@ -4,7 +4,7 @@ import {
   freeQuotaExhaustedIn,
   isUpstreamFailure,
   routerMessage,
-} from '../../../../domain/router-errors.ts';
+} from '../../../../domain/account/router-errors.ts';
 import { isRecord } from '../../../../shared/is-record.ts';
 import { ownValue } from '../../../../shared/own-value.ts';
 import { redactSecrets } from '../../secrets.ts';

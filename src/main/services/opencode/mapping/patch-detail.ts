@@ -1,6 +1,6 @@
 /** Hunks alone don't tell to which file of a patch they belong, nor that one is moved or deleted. */
 import { z } from 'zod';
-import { diffHeadingLine } from '../../../../domain/diff-headings.ts';
+import { diffHeadingLine } from '../../../../domain/git/diff-headings.ts';
 import { diffHunks } from '../tool-steps/diff-hunks.ts';
 import type { MappingContext } from './mapping-context.ts';
 

@@ -1,6 +1,6 @@
 /** The files that one step of an answer has changed, by whatever means. */
 import { z } from 'zod';
-import type { FilePart } from '../../../../domain/message-parts.ts';
+import type { FilePart } from '../../../../domain/chats/message-parts.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
 import type {
   EngineAssistantMessage,

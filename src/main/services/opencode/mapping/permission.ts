@@ -1,5 +1,5 @@
 /** The card that asks the user whether the agent may do something. */
-import type { PermissionPart } from '../../../../domain/message-parts.ts';
+import type { PermissionPart } from '../../../../domain/chats/message-parts.ts';
 import { ownValue } from '../../../../shared/own-value.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { EnginePermission } from '../engine-records.ts';

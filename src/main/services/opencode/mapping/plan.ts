@@ -1,5 +1,5 @@
 /** The agent's list of steps. */
-import type { PlanPart, PlanStep } from '../../../../domain/message-parts.ts';
+import type { PlanPart, PlanStep } from '../../../../domain/chats/message-parts.ts';
 import { isRecord } from '../../../../shared/is-record.ts';
 import { ownValue } from '../../../../shared/own-value.ts';
 import { redactSecrets } from '../../secrets.ts';

@@ -3,7 +3,7 @@ import type {
   QuestionItem,
   QuestionOption,
   QuestionPart,
-} from '../../../../domain/message-parts.ts';
+} from '../../../../domain/chats/message-parts.ts';
 import { isRecord } from '../../../../shared/is-record.ts';
 import { cutText } from '../../../../shared/text-cutting.ts';
 import { redactSecrets } from '../../secrets.ts';

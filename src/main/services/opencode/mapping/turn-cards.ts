@@ -1,4 +1,4 @@
-import type { PermissionPart, QuestionPart } from '../../../../domain/message-parts.ts';
+import type { PermissionPart, QuestionPart } from '../../../../domain/chats/message-parts.ts';
 
 /** A card that asks the user, or did. */
 export interface TurnCard {

@@ -1,5 +1,5 @@
 /** The agent's words and thoughts, masked. */
-import type { ReasoningPart, TextPart } from '../../../../domain/message-parts.ts';
+import type { ReasoningPart, TextPart } from '../../../../domain/chats/message-parts.ts';
 import { isRecord } from '../../../../shared/is-record.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
 import { redactSecrets, secretRevision } from '../../secrets.ts';

@@ -1,6 +1,6 @@
 /** All that the agent did in answer to one message, as the feed shows it. */
-import type { AssistantMessage, TurnUsage } from '../../../../domain/chat-records.ts';
-import type { MessagePart, PlanPart } from '../../../../domain/message-parts.ts';
+import type { AssistantMessage, TurnUsage } from '../../../../domain/chats/chat-records.ts';
+import type { MessagePart, PlanPart } from '../../../../domain/chats/message-parts.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { EngineAssistantMessage, EnginePart, EngineUserMessage } from '../engine-records.ts';
 import { partsOfCall } from './call-parts.ts';

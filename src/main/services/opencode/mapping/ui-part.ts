@@ -8,7 +8,7 @@ import type {
   RecapPart,
   ShowPart,
   WidgetPart,
-} from '../../../../domain/message-parts.ts';
+} from '../../../../domain/chats/message-parts.ts';
 import { UI_SCHEMAS, type UiTool, uiToolOf } from '../../../../shared/ui-tools.ts';
 import { redactSecrets } from '../../secrets.ts';
 import { type EngineToolPart, toolInput } from '../engine-records.ts';

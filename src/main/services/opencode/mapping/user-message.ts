@@ -1,6 +1,6 @@
 /** What the user sent, read back from the engine's history. */
-import { parseAttachmentsNote } from '../../../../domain/attachments-note.ts';
-import type { MessageAttachment, UserMessage } from '../../../../domain/chat-records.ts';
+import { parseAttachmentsNote } from '../../../../domain/chats/attachments-note.ts';
+import type { MessageAttachment, UserMessage } from '../../../../domain/chats/chat-records.ts';
 import { isImageName } from '../../../../shared/attachments.ts';
 import type {
   EngineFilePart,

@@ -1,7 +1,7 @@
 /** Which language servers and formatters the engine runs for a folder. */
 import type { OpencodeClient } from '@opencode-ai/sdk/v2/client';
 import { z } from 'zod';
-import type { LanguageToolStatus } from '../../../../domain/language-tools.ts';
+import type { LanguageToolStatus } from '../../../../domain/language-tools/language-tools.ts';
 import { redactSecrets } from '../../secrets.ts';
 
 const textUpTo = (length: number) =>

@@ -1,6 +1,6 @@
 /** The files that a call of a tool is about, as the engine names them. */
 import { z } from 'zod';
-import type { FilePart } from '../../../../domain/message-parts.ts';
+import type { FilePart } from '../../../../domain/chats/message-parts.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 

@@ -1,5 +1,5 @@
 /** A call of a tool as a step of the feed. */
-import type { ToolPart } from '../../../../domain/message-parts.ts';
+import type { ToolPart } from '../../../../domain/chats/message-parts.ts';
 import { type EngineToolPart, toolInput, toolMetadata } from '../engine-records.ts';
 import type { ConnectorTool, MappingContext } from '../mapping/mapping-context.ts';
 import { meantCall } from './meant-call.ts';

@@ -2,7 +2,7 @@
  * What a title says of a call's input: masked before anything is cut off, since half a secret would
  * no longer be found, and nothing when it is blank.
  */
-import { lastSegment } from '../../../../domain/file-names.ts';
+import { lastSegment } from '../../../../domain/files/file-names.ts';
 import { cutText, cutWithEllipsis } from '../../../../shared/text-cutting.ts';
 import { redactSecrets } from '../../secrets.ts';
 

@@ -3,7 +3,7 @@
  * this area of the catalogue is loaded.
  */
 import { TOOL_TITLES_TEXTS } from '../../../../application/texts/areas/tool-titles.ts';
-import type { ToolTitleLabel } from '../../../../domain/message-parts.ts';
+import type { ToolTitleLabel } from '../../../../domain/chats/message-parts.ts';
 
 type TitleTexts = typeof TOOL_TITLES_TEXTS;
 type CodeOf<Key> = Key extends `chat.toolTitle.${infer Code}` ? Code : never;

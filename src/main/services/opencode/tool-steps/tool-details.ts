@@ -1,6 +1,6 @@
 /** What a step shows when it is opened. */
-import { tellsOfAbort } from '../../../../domain/aborted-step.ts';
-import type { ToolDetails, ToolKind } from '../../../../domain/message-parts.ts';
+import { tellsOfAbort } from '../../../../domain/agent/aborted-step.ts';
+import type { ToolDetails, ToolKind } from '../../../../domain/chats/message-parts.ts';
 import { redactSecrets } from '../../secrets.ts';
 import { type EngineToolPart, toolInput, toolMetadata } from '../engine-records.ts';
 import { type MappingContext, mappedFile } from '../mapping/mapping-context.ts';

@@ -1,5 +1,5 @@
 /** What kind of step a tool of the engine takes, judged by its name alone. */
-import type { ToolKind, ToolOperation } from '../../../../domain/message-parts.ts';
+import type { ToolKind, ToolOperation } from '../../../../domain/chats/message-parts.ts';
 
 /** The first pattern that fits decides. */
 const KINDS: readonly (readonly [RegExp, ToolKind])[] = [

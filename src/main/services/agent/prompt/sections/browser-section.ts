@@ -1,4 +1,4 @@
-import type { TaskSettings } from '../../../../../domain/task-settings.ts';
+import type { TaskSettings } from '../../../../../domain/tasks/task-settings.ts';
 
 /** How to show results, and to look at pages. */
 export function browserSection({ isolation }: Pick<TaskSettings, 'isolation'>): string {

@@ -1,5 +1,8 @@
 /** What the user wants every agent to know, and what agents noted in earlier tasks. */
-import { GLOBAL_INSTRUCTIONS_MAX, MEMORY_INDEX_FILE } from '../../../../../domain/memory-files.ts';
+import {
+  GLOBAL_INSTRUCTIONS_MAX,
+  MEMORY_INDEX_FILE,
+} from '../../../../../domain/memory/memory-files.ts';
 import { messageOf } from '../../../../../shared/message-of.ts';
 import { cutText } from '../../../../../shared/text-cutting.ts';
 import type { AgentMemory } from '../../agent-options.ts';

@@ -1,5 +1,5 @@
 /** For agents that run on a server. */
-import { MEMORY_FILE_MAX, MEMORY_INDEX_FILE } from '../../../../../domain/memory-files.ts';
+import { MEMORY_FILE_MAX, MEMORY_INDEX_FILE } from '../../../../../domain/memory/memory-files.ts';
 
 export const REMOTE_WORKSPACE_NOTE =
   "You run on a server, not on the user's computer: no user folders are mounted under /mnt/tarn here. The working directory is the project. Paths outside it need the user's approval, which the tools ask for.";

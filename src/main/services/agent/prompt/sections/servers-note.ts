@@ -1,5 +1,8 @@
-import { LAUNCH_CONFIG_EXAMPLE, LAUNCH_CONFIG_PATH } from '../../../../../domain/preview-server.ts';
-import type { TaskSettings } from '../../../../../domain/task-settings.ts';
+import {
+  LAUNCH_CONFIG_EXAMPLE,
+  LAUNCH_CONFIG_PATH,
+} from '../../../../../domain/preview-servers/preview-server.ts';
+import type { TaskSettings } from '../../../../../domain/tasks/task-settings.ts';
 import type { DriverCapabilities } from '../../../sandbox/sandbox-driver.ts';
 
 /** How to run the servers of what the agent builds. The driver is null without an environment. */

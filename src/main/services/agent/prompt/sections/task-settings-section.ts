@@ -1,6 +1,6 @@
 /** What the user has switched on for the task. */
-import { subagentsOf } from '../../../../../domain/task-defaults.ts';
-import type { TaskSettings } from '../../../../../domain/task-settings.ts';
+import { subagentsOf } from '../../../../../domain/tasks/task-defaults.ts';
+import type { TaskSettings } from '../../../../../domain/tasks/task-settings.ts';
 
 export function taskSettingsSection({ tools, network }: TaskSettings): string {
   const browser = tools.browser ? 'включён' : 'выключен';

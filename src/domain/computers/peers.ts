@@ -1,0 +1,83 @@
+/** The user's other computers: which can be driven, and the keys of their chats and projects. */
+import type { ChatRecord } from '../chats/chat-records.ts';
+import type { DecisionsSnapshot } from '../decisions/decisions.ts';
+import type { RemoteDevice } from './remote-control.ts';
+
+/** What this computer knows of another one. */
+export interface PeerView {
+  readonly chats: readonly ChatRecord[];
+  readonly decisions: DecisionsSnapshot;
+  /** When it was read, in milliseconds since the epoch. */
+  readonly snapshotAt: number;
+}
+
+export interface PeerComputer extends PeerView {
+  readonly device: RemoteDevice;
+}
+
+export interface PeerOutcome {
+  readonly state: 'pending' | 'done' | 'rejected' | 'unknown';
+  readonly error?: string;
+}
+
+export function isDeviceReachable({ presence }: Pick<RemoteDevice, 'presence'>): boolean {
+  return presence === 'online' || presence === 'busy';
+}
+
+export function isHostingDevice({
+  platform,
+  hosting,
+}: Pick<RemoteDevice, 'platform' | 'hosting'>): boolean {
+  return platform !== 'web' && hosting;
+}
+
+export function peerComputers(
+  devices: readonly RemoteDevice[],
+  views: Readonly<Record<string, PeerView>>,
+): readonly PeerComputer[] {
+  return devices
+    .filter(device => !device.self && isHostingDevice(device))
+    .flatMap(device => {
+      const view = views[device.id];
+      if (!view) return [];
+      const { chats, decisions, snapshotAt } = view;
+      return [{ device, chats, decisions, snapshotAt }];
+    });
+}
+
+/** Names the chat of another computer in a notification. */
+export function peerChatKey(deviceId: string, chatId: string): string {
+  return `peer-chat:${deviceId}:${chatId}`;
+}
+
+export function parsePeerChatKey(text: string) {
+  return peerChat(/^peer-chat:([a-z0-9]{1,64}):(.+)$/s.exec(text));
+}
+
+/** The id under which a window lists the chat of another computer. */
+export function parsePeerChatId(chatId: string) {
+  return peerChat(/^peer:([^:]+):(.+)$/s.exec(chatId));
+}
+
+export function peerProjectPath(deviceId: string, name: string): string {
+  return `peer:${deviceId}:${name}`;
+}
+
+export function parsePeerProjectPath(
+  text: string,
+): { readonly deviceId: string; readonly name: string } | null {
+  const [, deviceId, name] = /^peer:([^:]+):(.+)$/s.exec(text) ?? [];
+  return deviceId && name ? { deviceId, name } : null;
+}
+
+/** Goes on only when the other computer did what it was asked. */
+export function assertPeerOutcome({ state, error }: PeerOutcome): void {
+  if (state !== 'done') throw new Error(error ?? `peers.outcome.${state}`);
+}
+
+function peerChat(
+  found: RegExpExecArray | null,
+): { readonly deviceId: string; readonly chatId: string } | null {
+  const [, deviceId, chatId] = found ?? [];
+  return deviceId && chatId ? { deviceId, chatId } : null;
+}
