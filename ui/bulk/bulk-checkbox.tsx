@@ -1,4 +1,4 @@
-import type { SelectionState } from '../../src/application/rules/bulk-selection.ts';
+import type { SelectionState } from '../../src/application/bulk/bulk-selection.ts';
 import { classNames } from '../kit/class-names.ts';
 import { Icon } from '../kit/icon.tsx';
 import './bulk-checkbox.css';

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react';
-import { applicableItems, splitDone } from '../../src/application/rules/bulk-selection.ts';
+import { applicableItems, splitDone } from '../../src/application/bulk/bulk-selection.ts';
 import { useT } from '../app/use-t.ts';
 import type { IconName } from '../kit/icon-paths.ts';
 import { BulkBar } from './bulk-bar.tsx';

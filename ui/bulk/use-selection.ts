@@ -4,7 +4,7 @@ import {
   type SelectionState,
   selectionState,
   setMany,
-} from '../../src/application/rules/bulk-selection.ts';
+} from '../../src/application/bulk/bulk-selection.ts';
 
 export interface Selection {
   /** The rows show their boxes. */

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { isSentMessageId } from '../../src/application/chats/sent-messages.ts';
+import { isSentMessageId } from '../../src/application/chats/sending/sent-messages.ts';
 import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { followScroll, type ScrollFollower } from './follow-scroll.ts';
 

@@ -28,7 +28,7 @@ import swift from 'highlight.js/lib/languages/swift';
 import typescript from 'highlight.js/lib/languages/typescript';
 import xml from 'highlight.js/lib/languages/xml';
 import yaml from 'highlight.js/lib/languages/yaml';
-import type { HighlightLanguage } from '../../src/application/rules/file-texts.ts';
+import type { HighlightLanguage } from '../../src/application/files/file-texts.ts';
 
 const LANGUAGES = {
   bash,

@@ -1,6 +1,6 @@
 /** One file of a message, in the composer and after it was sent. */
 import { useState } from 'react';
-import { fileSchemeUrl } from '../../src/application/rules/workspace-paths.ts';
+import { fileSchemeUrl } from '../../src/application/files/workspace-paths.ts';
 import { formatBytes } from '../../src/application/texts/formats.ts';
 import type { MessageAttachment } from '../../src/domain/chats/chat-records.ts';
 import { fileExtension } from '../../src/domain/files/file-names.ts';

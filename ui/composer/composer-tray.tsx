@@ -1,7 +1,7 @@
 /** The row over the composer: where the task runs, in which project, and with which folders. */
 import type { ComposerProject } from '../../src/application/composer/composer-project.ts';
 import type { PlaceChip } from '../../src/application/composer/place-chip.ts';
-import { settingLabel } from '../../src/application/task/setting-labels.ts';
+import { settingLabel } from '../../src/application/tasks/setting-labels.ts';
 import { lastSegment } from '../../src/domain/files/file-names.ts';
 import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';

@@ -1,5 +1,5 @@
-import { reasoningLabel } from '../../src/application/task/reasoning.ts';
-import { modelChipLabel } from '../../src/application/task/setting-labels.ts';
+import { reasoningLabel } from '../../src/application/models/reasoning.ts';
+import { modelChipLabel } from '../../src/application/tasks/setting-labels.ts';
 import { modelDisplayName } from '../../src/domain/models/model-choice.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useStore } from '../app/app-context.tsx';

@@ -1,6 +1,5 @@
 /** Says in words what the agent of a task may do; each chip opens where that is changed. */
 import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
-import { runsLocally } from '../../src/application/rules/task-places.ts';
 import {
   APPROVAL_TEXTS,
   approvalsLabel,
@@ -8,7 +7,8 @@ import {
   NETWORK_TEXTS,
   networkLabel,
   settingLabel,
-} from '../../src/application/task/setting-labels.ts';
+} from '../../src/application/tasks/setting-labels.ts';
+import { runsLocally } from '../../src/application/tasks/task-places.ts';
 import { networkModeForUi } from '../../src/domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';

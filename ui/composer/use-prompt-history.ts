@@ -5,9 +5,9 @@ import {
   NOTHING_RECALLED,
   promptHistoryStep,
 } from '../../src/application/composer/prompt-history.ts';
-import { userTextHistory } from '../../src/application/rules/chat-history.ts';
 import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { visibleMessages } from '../../src/domain/chats/chat-rules.ts';
+import { userTextHistory } from '../../src/domain/chats/message-history.ts';
 import { useApp } from '../app/app-context.tsx';
 
 /** The walk answers whether it has changed the text. */

@@ -3,7 +3,7 @@ import {
   serverDisplayName,
   serverHostLabel,
   serverKind,
-} from '../../src/application/rules/server-names.ts';
+} from '../../src/application/servers/server-names.ts';
 import type { Translator } from '../../src/application/texts/translator.ts';
 import type { RemoteConnectionInfo } from '../../src/domain/servers/remote-connections.ts';
 import type { ExecutionTarget } from '../../src/domain/tasks/task-settings.ts';

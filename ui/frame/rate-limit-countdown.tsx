@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { RateLimit } from '../../src/application/rules/status-banners.ts';
+import type { RateLimit } from '../../src/application/tasks/status-banners.ts';
 import { useT } from '../app/use-t.ts';
 
 const SECOND = 1000;

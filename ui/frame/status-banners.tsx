@@ -5,10 +5,10 @@ import {
   type StatusBanner,
   statusBanners,
   type UnsupportedSandbox,
-} from '../../src/application/rules/status-banners.ts';
-import { equal } from '../../src/application/settings-merge.ts';
+} from '../../src/application/tasks/status-banners.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import { hasTextKey, type Translator } from '../../src/application/texts/translator.ts';
+import { equal } from '../../src/domain/settings/settings-merge.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';

@@ -1,5 +1,5 @@
 /** Which actions of the agent wait for the user's answer. */
-import { APPROVAL_TEXTS } from '../../src/application/task/setting-labels.ts';
+import { APPROVAL_TEXTS } from '../../src/application/tasks/setting-labels.ts';
 import { APPROVAL_MODES } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { OptionGroup } from './option-group.tsx';

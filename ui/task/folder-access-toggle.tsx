@@ -1,6 +1,6 @@
 /** Shows whether the agent may change a folder, and lets the user say otherwise. */
 import { useRef, useState } from 'react';
-import { settingLabel } from '../../src/application/task/setting-labels.ts';
+import { settingLabel } from '../../src/application/tasks/setting-labels.ts';
 import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { IconButton } from '../kit/icon-button.tsx';

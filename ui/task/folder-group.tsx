@@ -1,5 +1,5 @@
 /** Folders of a task under one heading, each with its access. */
-import { parentPath } from '../../src/application/rules/workspace-paths.ts';
+import { parentPath } from '../../src/application/files/workspace-paths.ts';
 import { lastSegment } from '../../src/domain/files/file-names.ts';
 import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';

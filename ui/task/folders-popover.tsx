@@ -4,7 +4,7 @@ import {
   addingFolder,
   changingFolderMode,
   removingFolder,
-} from '../../src/application/task/settings-change.ts';
+} from '../../src/application/tasks/settings-change.ts';
 import { lastSegment } from '../../src/domain/files/file-names.ts';
 import { projectFolders, projectForSettings } from '../../src/domain/projects/projects.ts';
 import type { StoredProject } from '../../src/domain/settings/settings-document.ts';

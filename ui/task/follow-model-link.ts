@@ -1,5 +1,5 @@
 /** A page address may name the model for a new task: "?model=…". */
-import type { ModelLink } from '../../src/application/task/model-link.ts';
+import type { ModelLink } from '../../src/application/models/model-link.ts';
 
 const MODEL_ID_MAX = 200;
 

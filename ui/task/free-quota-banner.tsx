@@ -1,5 +1,5 @@
 /** Stands in the composer when money or quota stop the task, with the way to go on. */
-import type { SendBlock } from '../../src/application/task/send-state.ts';
+import type { SendBlock } from '../../src/application/tasks/send-state.ts';
 import type { RouterModel } from '../../src/domain/account/router-records.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';

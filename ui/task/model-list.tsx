@@ -4,7 +4,7 @@ import {
   type ModelSections,
   type VendorGroup,
   vendorsOpenAtFirst,
-} from '../../src/application/task/model-sections.ts';
+} from '../../src/application/models/model-sections.ts';
 import { vendorName } from '../../src/application/texts/names.ts';
 import type { FreeQuota, RouterModel } from '../../src/domain/account/router-records.ts';
 import { hasFreeQuota } from '../../src/domain/models/model-choice.ts';

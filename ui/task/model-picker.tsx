@@ -1,7 +1,7 @@
 /** The model of a task, and how hard it thinks. */
 import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { modelSections } from '../../src/application/task/model-sections.ts';
-import { modelChange, reasoningLevels } from '../../src/application/task/reasoning.ts';
+import { modelSections } from '../../src/application/models/model-sections.ts';
+import { modelChange, reasoningLevels } from '../../src/application/models/reasoning.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';

@@ -1,6 +1,6 @@
 /** One model to choose, with its price or what keeps it from being chosen, and its star. */
 import { useState } from 'react';
-import { modelRowTexts, vendorOf } from '../../src/application/task/model-sections.ts';
+import { modelRowTexts, vendorOf } from '../../src/application/models/model-sections.ts';
 import { formatAmount, formatPricePerMillion } from '../../src/application/texts/formats.ts';
 import { vendorName } from '../../src/application/texts/names.ts';
 import { perMillionTokens } from '../../src/domain/account/money.ts';

@@ -1,5 +1,5 @@
 /** What of the internet a task may reach. */
-import { NETWORK_TEXTS } from '../../src/application/task/setting-labels.ts';
+import { NETWORK_TEXTS } from '../../src/application/tasks/setting-labels.ts';
 import { networkModeForUi } from '../../src/domain/tasks/task-defaults.ts';
 import { TASK_NETWORK_ALLOWLIST_MAX } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';

@@ -1,7 +1,7 @@
 /** The way out that the composer offers when money or quota stop a task: another model. */
 import { useState } from 'react';
-import { modelChange } from '../../src/application/task/reasoning.ts';
-import type { SendState } from '../../src/application/task/send-state.ts';
+import { modelChange } from '../../src/application/models/reasoning.ts';
+import type { SendState } from '../../src/application/tasks/send-state.ts';
 import type { RouterModel } from '../../src/domain/account/router-records.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useApp } from '../app/app-context.tsx';

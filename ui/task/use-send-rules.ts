@@ -1,6 +1,6 @@
 /** What the composer has to know about sending the task that is shown. */
-import type { SendBlockReason } from '../../src/application/task/send-block.ts';
-import { type SendState, sendState } from '../../src/application/task/send-state.ts';
+import type { SendBlockReason } from '../../src/application/tasks/send-block.ts';
+import { type SendState, sendState } from '../../src/application/tasks/send-state.ts';
 import type { RouterModel } from '../../src/domain/account/router-records.ts';
 import { projectForSettings, taskProjectKey } from '../../src/domain/projects/projects.ts';
 import { useCapabilities, useStore } from '../app/app-context.tsx';

@@ -1,4 +1,4 @@
-import type { TaskSettingsChange } from '../../src/application/task/settings-change.ts';
+import type { TaskSettingsChange } from '../../src/application/tasks/settings-change.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 
 /** Changes the task that is shown now, also when it is called after the user has left it. */

@@ -1,8 +1,8 @@
 import type { ChatHistory } from '../chats/chat-history.ts';
 import type { DraftStore } from '../chats/draft-store.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
-import type { DraftModelOptions } from '../task/draft-placement.ts';
-import type { TaskSettingsChange } from '../task/settings-change.ts';
+import type { DraftModelOptions } from '../tasks/draft-placement.ts';
+import type { TaskSettingsChange } from '../tasks/settings-change.ts';
 import type { AppStore } from './app-store.ts';
 import type { WindowSettings } from './default-settings.ts';
 import type { OptimisticRunner } from './optimistic-runner.ts';

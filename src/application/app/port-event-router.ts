@@ -8,7 +8,7 @@ import type { AgentEvent } from '../../domain/agent/agent-events.ts';
 import type { ChatRecord, ScheduledTask } from '../../domain/chats/chat-records.ts';
 import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
 import type { ChatsController } from '../chats/chats-controller.ts';
-import type { ChatSettingsController } from '../task/chat-settings-controller.ts';
+import type { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
 import type { AppState } from './app-state.ts';
 import type { ControllerDeps } from './controller-deps.ts';
 import { afterAgentEvent, afterScheduledEvent } from './event-changes.ts';

@@ -1,8 +1,8 @@
 /** Fills the store when a window opens. The screens may already be in use while it runs. */
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
+import type { ModelLink } from '../models/model-link.ts';
 import type { SettingsController } from '../settings/settings-controller.ts';
-import type { DraftPlacement } from '../task/draft-placement.ts';
-import type { ModelLink } from '../task/model-link.ts';
+import type { DraftPlacement } from '../tasks/draft-placement.ts';
 import type { AppState } from './app-state.ts';
 import type { ControllerDeps } from './controller-deps.ts';
 import type { FirstReads, PortEventRouter } from './port-event-router.ts';

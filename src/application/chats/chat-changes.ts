@@ -6,7 +6,7 @@ import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { OptimisticChange, OptimisticKey } from '../app/optimistic-runner.ts';
 import type { ChatCreation } from './chat-creation.ts';
 import { runsOnServer } from './chat-list.ts';
-import type { Dispatches } from './dispatches.ts';
+import type { Dispatches } from './sending/dispatches.ts';
 import { chatById, patchChat } from './stored-chats.ts';
 
 export interface ChatChangeDeps

@@ -7,9 +7,9 @@ import { portErrorCode } from '../../domain/ports/port-errors.ts';
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { withEntry } from '../app/record-changes.ts';
-import { provisionalChat } from './provisional-chat.ts';
-import { type ChatStartIntent, ProvisionalChats } from './provisional-chats.ts';
-import { StartRequests } from './start-requests.ts';
+import { provisionalChat } from './sending/provisional-chat.ts';
+import { type ChatStartIntent, ProvisionalChats } from './sending/provisional-chats.ts';
+import { StartRequests } from './sending/start-requests.ts';
 
 export type CreationDeps = Pick<
   ControllerDeps,

@@ -5,8 +5,8 @@ import type {
   UserMessage,
 } from '../../domain/chats/chat-records.ts';
 import { visibleMessages } from '../../domain/chats/chat-rules.ts';
+import { isBlankUserMessage, isUserText } from '../../domain/chats/message-history.ts';
 import type { FilePart, MessagePart, PermissionPart } from '../../domain/chats/message-parts.ts';
-import { isBlankUserMessage, isUserText } from '../rules/chat-history.ts';
 
 export interface Chapter {
   readonly id: string;

@@ -7,16 +7,16 @@ import type {
   SubagentRecord,
   UserMessage,
 } from '../../domain/chats/chat-records.ts';
-import { portErrorMessage } from '../../domain/ports/port-errors.ts';
-import type { AppStore } from '../app/app-store.ts';
-import { withEntry } from '../app/record-changes.ts';
-import type { AppPorts } from '../ports/app-ports.ts';
 import {
   isBlankUserMessage,
   keepStreamedItems,
   repairBlankUserMessages,
-} from '../rules/chat-history.ts';
-import { pruneSentMessages, type SentEntry } from './sent-messages.ts';
+} from '../../domain/chats/message-history.ts';
+import { portErrorMessage } from '../../domain/ports/port-errors.ts';
+import type { AppStore } from '../app/app-store.ts';
+import { withEntry } from '../app/record-changes.ts';
+import type { AppPorts } from '../ports/app-ports.ts';
+import { pruneSentMessages, type SentEntry } from './sending/sent-messages.ts';
 import { SubagentLists } from './subagent-lists.ts';
 import { withStreamed } from './with-streamed.ts';
 

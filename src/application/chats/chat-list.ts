@@ -1,7 +1,7 @@
 /** How chats stand in a list: by day, with their forks beneath them, put away or not. */
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import { midnightBefore } from '../../domain/chats/chat-rules.ts';
-import { runsLocally } from '../rules/task-places.ts';
+import { runsLocally } from '../tasks/task-places.ts';
 
 const DAY_GROUPS = ['pinned', 'today', 'yesterday', 'week', 'earlier'] as const;
 const FORK_DEPTH_MAX = 3;

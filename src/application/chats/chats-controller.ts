@@ -6,12 +6,12 @@ import type { ControllerDeps } from '../app/controller-deps.ts';
 import { ChatChanges } from './chat-changes.ts';
 import { ChatCreation } from './chat-creation.ts';
 import { chatArchiveState } from './chat-list.ts';
-import { Dispatches } from './dispatches.ts';
 import type { Draft } from './draft-store.ts';
 import { newTaskSettings } from './new-task-settings.ts';
-import type { SendingDeps } from './outgoing.ts';
-import { resend } from './resend.ts';
-import { continueTask, sendMessage } from './send-message.ts';
+import { Dispatches } from './sending/dispatches.ts';
+import type { SendingDeps } from './sending/outgoing.ts';
+import { resend } from './sending/resend.ts';
+import { continueTask, sendMessage } from './sending/send-message.ts';
 import { chatById } from './stored-chats.ts';
 
 const PURGES_AT_ONCE = 8;

@@ -1,10 +1,10 @@
 /** Keeps the subagents of each chat in the store. Of several reads the last one counts. */
 import type { SubagentRecord } from '../../domain/chats/chat-records.ts';
+import { keepStreamedItems } from '../../domain/chats/message-history.ts';
 import { portErrorMessage, VerdalError } from '../../domain/ports/port-errors.ts';
 import type { AppStore } from '../app/app-store.ts';
 import { withEntry } from '../app/record-changes.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
-import { keepStreamedItems } from '../rules/chat-history.ts';
 import { withStreamed } from './with-streamed.ts';
 
 type Agent = Pick<AppPorts['agent'], 'subagents'>;

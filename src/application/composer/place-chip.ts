@@ -1,6 +1,6 @@
 /** How the row over the composer shows where a task runs. */
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
-import { serverDisplayName, serverKind } from '../rules/server-names.ts';
+import { serverDisplayName, serverKind } from '../servers/server-names.ts';
 import type { Translator } from '../texts/translator.ts';
 
 export interface PlaceChip {

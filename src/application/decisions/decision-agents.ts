@@ -6,7 +6,7 @@ import { VerdalError } from '../../domain/ports/port-errors.ts';
 import type { ExecutionTarget } from '../../domain/tasks/task-settings.ts';
 import { ownValue } from '../../shared/own-value.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
-import { chatTarget } from '../rules/task-places.ts';
+import { chatTarget } from '../tasks/task-places.ts';
 
 export class DecisionAgents {
   readonly #deps: ControllerDeps;

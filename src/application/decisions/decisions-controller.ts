@@ -5,7 +5,7 @@ import type { Decision } from '../../domain/decisions/decisions.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import type { ExecutionTarget } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
-import { chatTarget, targetReachable } from '../rules/task-places.ts';
+import { chatTarget, targetReachable } from '../tasks/task-places.ts';
 import { DecisionAgents } from './decision-agents.ts';
 import {
   type DecisionAnswer,

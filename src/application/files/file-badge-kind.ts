@@ -2,7 +2,7 @@
 import { documentFamily } from '../../domain/files/document-family.ts';
 import { fileExtension } from '../../domain/files/file-names.ts';
 import { type PreviewKind, previewKind } from '../../domain/files/preview-kind.ts';
-import { highlightLanguageFor } from '../rules/file-texts.ts';
+import { highlightLanguageFor } from './file-texts.ts';
 
 export type FileBadgeKind =
   'pdf' | 'sheet' | 'slides' | 'doc' | 'image' | 'diagram' | 'archive' | 'code' | 'other';

@@ -3,7 +3,7 @@ import { projectFolders, projectKey } from '../../domain/projects/projects.ts';
 import type { StoredProject } from '../../domain/settings/settings-document.ts';
 import { routerModelId } from '../../domain/tasks/task-defaults.ts';
 import type { TaskFolder, TaskSettings } from '../../domain/tasks/task-settings.ts';
-import { runsLocally, settingsForPlace } from '../rules/task-places.ts';
+import { runsLocally, settingsForPlace } from '../tasks/task-places.ts';
 
 export interface ProjectChoice {
   readonly projects: readonly StoredProject[];

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SettingsDocument } from '../../domain/settings/settings-document.ts';
+import { mergeSettings } from '../../domain/settings/settings-merge.ts';
 import { INITIAL_APP_STATE } from '../app/app-state.ts';
 import { AppStore } from '../app/app-store.ts';
 import { Toasts } from '../app/toasts.ts';
-import { mergeSettings } from '../settings-merge.ts';
 import { SettingsController, type SettingsDeps } from './settings-controller.ts';
 
 const ROUNDS = 1000;

@@ -3,6 +3,8 @@
  * The areas stay apart because joining thousands of texts into one object would hold up every
  * window that starts.
  */
+
+import { TOOL_TITLES_TEXTS } from '../../domain/chats/tool-title-texts.ts';
 import { ACTIVITY_TEXTS } from './areas/activity.ts';
 import { AUTH_TEXTS } from './areas/auth.ts';
 import { CHANGES_AND_GIT_TEXTS } from './areas/changes-and-git.ts';
@@ -28,7 +30,6 @@ import { SETTINGS_AGENTS_TEXTS } from './areas/settings-agents.ts';
 import { SETTINGS_CONNECTORS_TEXTS } from './areas/settings-connectors.ts';
 import { SETTINGS_ISOLATION_TEXTS } from './areas/settings-isolation.ts';
 import { TASK_ACCESS_TEXTS } from './areas/task-access.ts';
-import { TOOL_TITLES_TEXTS } from './areas/tool-titles.ts';
 import { TRANSCRIPTION_TEXTS } from './areas/transcription.ts';
 import { TRANSCRIPTION_CALLS_TEXTS } from './areas/transcription-calls.ts';
 import { WORKSPACE_TOOLS_TEXTS } from './areas/workspace-tools.ts';

@@ -1,5 +1,5 @@
 /** Keeps what a profile holds already out of reach of rules that came later. */
-import { equal } from '../../application/settings-merge.ts';
+import { equal } from '../../domain/settings/settings-merge.ts';
 import { isRecord } from '../../shared/is-record.ts';
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -1,6 +1,6 @@
 /** The end of a turn for which the free quota did not last, and the ways to go on. */
 import { useState } from 'react';
-import { modelChange } from '../../../src/application/task/reasoning.ts';
+import { modelChange } from '../../../src/application/models/reasoning.ts';
 import {
   collapseDoubleDots,
   formatPricePerMillion,

@@ -1,5 +1,5 @@
 /** A chat on a server can be answered only while that is connected. */
-import { chatTarget, targetReachable } from '../../../src/application/rules/task-places.ts';
+import { chatTarget, targetReachable } from '../../../src/application/tasks/task-places.ts';
 import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { IconLabel } from '../../kit/icon-label.tsx';

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { highlightLanguageFor } from '../../../src/application/rules/file-texts.ts';
+import { highlightLanguageFor } from '../../../src/application/files/file-texts.ts';
 import { CodeLines, gutterStyle } from '../../code/code-lines.tsx';
 import { highlightTogether } from '../../code/highlight.ts';
 import { HighlightedChunkView } from '../../code/highlighted-chunk-view.tsx';

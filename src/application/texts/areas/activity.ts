@@ -1,5 +1,5 @@
 /** What a task has done: results, journal, running activity and undo. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const ACTIVITY_TEXTS = areaTexts({
   'output.progress': { ru: '{done} из {total} готово', en: '{done} of {total} complete' },

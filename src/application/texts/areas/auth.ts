@@ -1,5 +1,5 @@
 /** Signing in, the account menu, and what the web edition asks for. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const AUTH_TEXTS = areaTexts({
   'auth.title': {

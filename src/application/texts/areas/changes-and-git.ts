@@ -1,5 +1,5 @@
 /** Changed files of a task, and git: commits, branches and their errors. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const CHANGES_AND_GIT_TEXTS = areaTexts({
   'changes.noFolders': { ru: 'Нет папок для сравнения', en: 'No folders to compare' },

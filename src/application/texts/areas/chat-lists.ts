@@ -1,5 +1,5 @@
 /** Lists of chats, search, export, and import from other programs. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const CHAT_LISTS_TEXTS = areaTexts({
   'chats.new': { ru: 'Новая задача', en: 'New task' },

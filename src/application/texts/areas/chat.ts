@@ -1,5 +1,5 @@
 /** The chat itself: permission cards, questions, plans, proposals, steps and its errors. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const CHAT_TEXTS = areaTexts({
   'chat.permission.title': { ru: 'Агент просит разрешения', en: 'The agent needs your permission' },

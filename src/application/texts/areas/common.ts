@@ -1,5 +1,5 @@
 /** Every screen: common buttons, navigation, start-up, errors, banners, updates, bulk actions. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const COMMON_TEXTS = areaTexts({
   'common.unavailableText': { ru: 'Текст недоступен', en: 'Text unavailable' },

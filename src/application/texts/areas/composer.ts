@@ -1,5 +1,5 @@
 /** The message field of a task, its blocked states and the queue of messages. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const COMPOSER_TEXTS = areaTexts({
   'composer.placeholder': { ru: 'Опишите задачу', en: 'Describe the task' },

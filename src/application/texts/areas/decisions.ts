@@ -1,5 +1,5 @@
 /** The inbox of decisions that tasks wait for. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const DECISIONS_TEXTS = areaTexts({
   'decisions.title': { ru: 'Решения', en: 'Decisions' },

@@ -1,5 +1,5 @@
 /** The page that offers the applications for download. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const DOWNLOADS_TEXTS = areaTexts({
   'account.downloadApps': { ru: 'Скачать приложения', en: 'Download the apps' },

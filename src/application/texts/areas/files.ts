@@ -1,5 +1,5 @@
 /** The workspace beside a chat and its files: tree, search, editor, documents, attachments. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const FILES_TEXTS = areaTexts({
   'workspace.workFolder': { ru: 'Рабочая папка задачи', en: 'Task work folder' },

@@ -1,5 +1,5 @@
 /** Language servers and formatters, and the rules for what the agent may do. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const LANGUAGE_TOOLS_TEXTS = areaTexts({
   'languageTools.title': { ru: 'Языки', en: 'Languages' },

@@ -1,5 +1,5 @@
 /** Choice of model, effort and agent, the free quota, and what tasks have cost. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const MODELS_AND_USAGE_TEXTS = areaTexts({
   'model.title': { ru: 'Модель', en: 'Model' },

@@ -1,5 +1,5 @@
 /** The permissions of the operating system that the first start asks for. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const ONBOARDING_PERMISSIONS_TEXTS = areaTexts({
   'onboarding.permissions.eyebrow': { ru: 'Разрешения macOS', en: 'macOS permissions' },

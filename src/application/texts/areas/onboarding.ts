@@ -1,5 +1,5 @@
 /** The tour of the first start: its pages and the texts inside their pictures. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const ONBOARDING_TEXTS = areaTexts({
   'onboarding.title': { ru: 'Первый запуск', en: 'First run' },

@@ -1,5 +1,5 @@
 /** The user’s other computers: linking, control, approval codes and errors. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const PEERS_TEXTS = areaTexts({
   'peers.switchTitle': { ru: 'Чьи задачи показывать', en: 'Whose tasks to show' },

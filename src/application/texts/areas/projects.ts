@@ -1,5 +1,5 @@
 /** Projects with their folders, memory and skills. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const PROJECTS_TEXTS = areaTexts({
   'project.create': { ru: 'Создать проект', en: 'Create project' },

@@ -1,5 +1,5 @@
 /** Background tasks on servers, their results and their storage. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const REMOTE_JOBS_TEXTS = areaTexts({
   'remote.jobs.profile': {

@@ -1,5 +1,5 @@
 /** Personal servers and the cloud: updates, model access, workspaces and moving tasks. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const REMOTE_UPDATE_TEXTS = areaTexts({
   'remote.update.version': { ru: 'Версия сервера', en: 'Server version' },

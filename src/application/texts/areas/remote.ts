@@ -1,5 +1,5 @@
 /** Personal servers: adding one, its projects, files and browser. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const REMOTE_TEXTS = areaTexts({
   'remote.add': { ru: 'Добавить сервер', en: 'Add server' },

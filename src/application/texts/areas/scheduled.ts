@@ -1,5 +1,5 @@
 /** Scheduled tasks. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const SCHEDULED_TEXTS = areaTexts({
   'scheduled.title': { ru: 'Запланированные задачи', en: 'Scheduled tasks' },

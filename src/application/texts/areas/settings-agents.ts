@@ -1,5 +1,5 @@
 /** Settings of agents, code tools and commands, and the agent settings of one task. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const SETTINGS_AGENTS_TEXTS = areaTexts({
   'settings.agents.hint': {

@@ -1,5 +1,5 @@
 /** Settings of connectors and memory. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const SETTINGS_CONNECTORS_TEXTS = areaTexts({
   'settings.connectors.intro': {

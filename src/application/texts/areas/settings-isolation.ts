@@ -1,5 +1,5 @@
 /** Settings of isolation, and the repair of the agent engine. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const SETTINGS_ISOLATION_TEXTS = areaTexts({
   'settings.isolation.groupIsolation': { ru: 'Изоляция', en: 'Isolation' },

@@ -1,5 +1,5 @@
 /** Settings: navigation, account, models, folders, permissions, appearance, archive, updates. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const SETTINGS_TEXTS = areaTexts({
   'settings.title': { ru: 'Настройки', en: 'Settings' },

@@ -1,5 +1,5 @@
 /** What a task may reach: approvals, network, isolation and tools. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const TASK_ACCESS_TEXTS = areaTexts({
   'approvals.title': { ru: 'Подтверждение действий', en: 'Action approvals' },

@@ -1,6 +1,6 @@
 /** Recorded calls: summary, speakers, player, search, import and export. */
 import { DEFAULT_SPEAKER_NAMES } from '../../../domain/calls/calls.ts';
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 /** Exported transcripts name the speakers in the same words. */
 const { ru, en } = DEFAULT_SPEAKER_NAMES;

@@ -1,5 +1,5 @@
 /** Transcription: set-up, models, permissions, recording, live text and errors. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const TRANSCRIPTION_TEXTS = areaTexts({
   'nav.transcription': { ru: 'Транскрибация', en: 'Transcription' },

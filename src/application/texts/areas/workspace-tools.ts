@@ -1,5 +1,5 @@
 /** Terminal, preview servers, browser panel, environment and sandbox of a task. */
-import { areaTexts } from '../area-texts.ts';
+import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const WORKSPACE_TOOLS_TEXTS = areaTexts({
   'terminal.noChat': {

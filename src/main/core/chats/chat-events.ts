@@ -2,7 +2,7 @@
  * Stands between the agents and the windows: what agents tell of their chats goes through here, to
  * the services that start, name and feed chats and gather decisions, and then to the windows.
  */
-import type { DecisionHub } from '../../../application/decisions/decision-hub.ts';
+
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { ChatStarts } from '../../services/chats/chat-starts.ts';
@@ -14,6 +14,7 @@ import {
 } from '../../services/chats/messages-on-their-way.ts';
 import { loadStoredQueues, saveStoredQueue } from '../../services/chats/stored-queues.ts';
 import { titleCompletion } from '../../services/chats/title-completion.ts';
+import type { DecisionHub } from '../../services/decisions/decision-hub.ts';
 import { log } from '../../services/log.ts';
 import { ServiceEmitter } from '../../services/service-emitter.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';

@@ -1,8 +1,9 @@
 /** Leads every operation on a chat to the agents that run it. */
-import { type AgentPort, refusedExecution } from '../../../application/execution/agent-port.ts';
-import { ExecutionRouter } from '../../../application/execution/execution-router.ts';
+
 import { IpcValidationError } from '../../ipc-validate.ts';
 import type { AgentService } from '../../services/agent-service/agent-service.ts';
+import { type AgentPort, refusedExecution } from '../../services/chats/execution/agent-port.ts';
+import { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
 import type { Gates } from '../gates/gates.ts';

@@ -1,6 +1,7 @@
 /** Builds all that stands between the pages and the agents of their chats. */
-import type { ExecutionRouter } from '../../../application/execution/execution-router.ts';
+
 import { assertWorksHere } from '../../not-available.ts';
+import type { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
 import type { Gates } from '../gates/gates.ts';
 import type { ShellPlatform } from '../shell-platform.ts';

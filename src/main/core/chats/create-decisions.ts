@@ -1,8 +1,8 @@
-import { DecisionHub } from '../../../application/decisions/decision-hub.ts';
-import type { ExecutionRouter } from '../../../application/execution/execution-router.ts';
 import { decisionModel } from '../../../domain/decisions/decision-model.ts';
 import { assertDecisionDelegation } from '../../../domain/decisions/decision-rules.ts';
 import type { StreamEvent } from '../../../domain/ports/port-events.ts';
+import type { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
+import { DecisionHub } from '../../services/decisions/decision-hub.ts';
 import { log } from '../../services/log.ts';
 import type { CatalogService } from '../../services/router/catalog-service.ts';
 import type { Store } from '../../services/store/store.ts';

@@ -1,11 +1,12 @@
 /** Starts the tasks that agents propose, and tells the agent that proposed one how its turns end. */
-import type { ExecutionRouter } from '../../../application/execution/execution-router.ts';
+
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import type { ChatRecord, ChatStatus } from '../../../domain/chats/chat-records.ts';
 import { isBusy, lastRecapHeadline } from '../../../domain/chats/chat-rules.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
+import type { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { TaskEvents } from './task-events.ts';
 

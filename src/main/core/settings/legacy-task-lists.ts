@@ -1,4 +1,4 @@
-import { equal } from '../../../application/settings-merge.ts';
+import { equal } from '../../../domain/settings/settings-merge.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { legacySettingsForClient } from '../../validators/settings-document.ts';
 

@@ -1,8 +1,8 @@
-import { equal, mergeSettings } from '../../../application/settings-merge.ts';
 import type {
   SettingsDocument,
   SettingsSaveBaseline,
 } from '../../../domain/settings/settings-document.ts';
+import { equal, mergeSettings } from '../../../domain/settings/settings-merge.ts';
 import { LEGACY_DEFAULT_MODEL_ID } from '../../../domain/tasks/task-settings.ts';
 import { appSettings, legacySettingsForClient } from '../../validators/settings-document.ts';
 

@@ -1,6 +1,7 @@
 /** Shows the first message of a new chat until the agent's own copy of it is there. */
-import { isBlankUserMessage } from '../../../application/rules/chat-history.ts';
+
 import type { MessageRecord, UserMessage } from '../../../domain/chats/chat-records.ts';
+import { isBlankUserMessage } from '../../../domain/chats/message-history.ts';
 import { isEchoed } from './message-echo.ts';
 import type { StartReceipts } from './start-receipts.ts';
 

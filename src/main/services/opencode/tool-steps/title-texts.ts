@@ -2,8 +2,9 @@
  * The titles that windows word in their language, in Russian: this is how a step keeps them. Only
  * this area of the catalogue is loaded.
  */
-import { TOOL_TITLES_TEXTS } from '../../../../application/texts/areas/tool-titles.ts';
+
 import type { ToolTitleLabel } from '../../../../domain/chats/message-parts.ts';
+import { TOOL_TITLES_TEXTS } from '../../../../domain/chats/tool-title-texts.ts';
 
 type TitleTexts = typeof TOOL_TITLES_TEXTS;
 type CodeOf<Key> = Key extends `chat.toolTitle.${infer Code}` ? Code : never;
