@@ -1,6 +1,6 @@
 /** Puts the stand-in router beside an application started from its source. */
 import { join } from 'node:path';
-import { packaged } from '../src/main/application-build.ts';
+import { packaged } from '../src/main/desktop/application-build.ts';
 import { messageOf } from '../src/shared/message-of.ts';
 import { type LoopbackServer, listenOnLoopback } from '../stand-ins/router/loopback-server.ts';
 import { dataFolderOf } from './application-data.ts';

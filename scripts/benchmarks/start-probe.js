@@ -14,7 +14,7 @@ const TAKES_A_TASK = `new Promise(resolve => {
 })`;
 
 if (isMainThread && process.argv[1]?.endsWith('start.js')) {
-  const { shell } = await import('../../src/main/desktop-shell.ts');
+  const { shell } = await import('../../src/main/desktop/desktop-shell.ts');
   const openWindow = shell.openWindow.bind(shell);
   shell.openWindow = async options => {
     const window = await openWindow(options);

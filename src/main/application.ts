@@ -6,12 +6,12 @@ import { contentSecurityPolicy } from '../shared/csp.ts';
 import { languageOfLocale } from '../shared/language-of-locale.ts';
 import { messageOf } from '../shared/message-of.ts';
 import type { DesktopShell } from '../shell/shell.ts';
-import { applicationFolder } from './application-build.ts';
 import type { Core } from './core/core.ts';
-import type { DevelopmentSwitches } from './development-switches.ts';
+import { applicationFolder } from './desktop/application-build.ts';
+import type { DevelopmentSwitches } from './desktop/development-switches.ts';
 import { log, logFlushed } from './services/log.ts';
-import { ASKABLE_PERMISSIONS } from './window-security.ts';
-import type { AppWindows } from './windows.ts';
+import { ASKABLE_PERMISSIONS } from './windows/window-security.ts';
+import type { AppWindows } from './windows/windows.ts';
 
 const FAILURE_HEADING = {
   'startup failed': {
@@ -84,8 +84,8 @@ export class Application {
   }
 
   async #prepareWindows(): Promise<AppWindows> {
-    const { AppWindows } = await import('./windows.ts');
-    const { registerWindowIpc } = await import('./window-channels.ts');
+    const { AppWindows } = await import('./windows/windows.ts');
+    const { registerWindowIpc } = await import('./windows/window-channels.ts');
     const windows = new AppWindows({
       shell: this.#shell,
       switches: this.#switches,
@@ -105,7 +105,7 @@ export class Application {
   }
 
   async #buildCore(windows: AppWindows): Promise<Core> {
-    const { createMainApp } = await import('./desktop-platform.ts');
+    const { createMainApp } = await import('./desktop/desktop-platform.ts');
     return createMainApp({
       shell: this.#shell,
       windows,

@@ -1,8 +1,8 @@
 /** The application's process, from its first line to the first window. */
 import { resolve } from 'node:path';
 import { Application } from './application.ts';
-import { shell } from './desktop-shell.ts';
-import { developmentSwitches } from './development-switches.ts';
+import { shell } from './desktop/desktop-shell.ts';
+import { developmentSwitches } from './desktop/development-switches.ts';
 import { log, setLogConsole } from './services/log.ts';
 
 const DATA_FOLDER_ARGUMENT = '--user-data-dir=';

@@ -2,11 +2,11 @@
 import { createOpencodeClient } from '@opencode-ai/sdk/v2/client';
 import type { AgentEvent } from '../../src/domain/agent/agent-events.ts';
 import type { ChatRecord, MessageRecord } from '../../src/domain/chats/chat-records.ts';
-import { AgentApprovals } from '../../src/main/services/agent/approvals/agent-approvals.ts';
 import { AgentEvents } from '../../src/main/services/agent/events/agent-events.ts';
+import { AgentApprovals } from '../../src/main/services/agent/permissions/agent-approvals.ts';
 import { preparedAgent } from '../../src/main/services/agent/prompt/fixtures/prepared-agent.ts';
-import { newSessionState } from '../../src/main/services/agent/session-state.ts';
 import { AgentSessions } from '../../src/main/services/agent/sessions/agent-sessions.ts';
+import { newSessionState } from '../../src/main/services/agent/sessions/session-state.ts';
 import { chat } from './chat-records.ts';
 import { openedStore } from './opened-store.ts';
 import { temporaryFolder } from './temporary-folder.ts';

@@ -8,8 +8,8 @@ import {
   accountBindingIdentity,
   accountProfileId,
   serverBindingKey,
-} from '../services/account-identity.ts';
-import { readProfiles } from '../services/profiles.ts';
+} from '../services/account/account-identity.ts';
+import { readProfiles } from '../services/account/profiles.ts';
 import { Store } from '../services/store/store.ts';
 import { createCore } from './create-core.ts';
 

@@ -1,7 +1,7 @@
 import type { AuthService } from '../../services/account/auth-service.ts';
 import type { Vault } from '../../services/account/vault.ts';
+import type { CatalogService } from '../../services/models/catalog-service.ts';
 import type { BalanceService } from '../../services/router/balance-service.ts';
-import type { CatalogService } from '../../services/router/catalog-service.ts';
 import type { RouterClient } from '../../services/router/router-client.ts';
 
 /** What the other services know of the user's account; there is one for the running application. */

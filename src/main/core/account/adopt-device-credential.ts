@@ -1,7 +1,7 @@
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import { accountBindingIdentity } from '../../services/account/account-identity.ts';
 import type { IssuedCredential } from '../../services/account/device-credential.ts';
-import { accountBindingIdentity } from '../../services/account-identity.ts';
 import { log } from '../../services/log.ts';
 import { RouterError } from '../../services/router/router-error.ts';
 import { forgetSecret, rememberSecret } from '../../services/secrets.ts';

@@ -1,15 +1,15 @@
 /** Wires the user's account: its routers, the keyring, and the sign-in with its profile. */
 import { hostname } from 'node:os';
 import { DEFAULT_ROUTER_URL } from '../../../shared/build-settings.ts';
-import { developmentSwitches } from '../../development-switches.ts';
+import { developmentSwitches } from '../../desktop/development-switches.ts';
+import { accountProfileId } from '../../services/account/account-identity.ts';
 import { AuthService, type ProfileOfAccount } from '../../services/account/auth-service.ts';
 import type { DeviceCredential } from '../../services/account/device-credential.ts';
+import { profileBelongsTo } from '../../services/account/profiles.ts';
 import type { Vault } from '../../services/account/vault.ts';
-import { accountProfileId } from '../../services/account-identity.ts';
 import { log } from '../../services/log.ts';
-import { profileBelongsTo } from '../../services/profiles.ts';
+import { CatalogService } from '../../services/models/catalog-service.ts';
 import { BalanceService } from '../../services/router/balance-service.ts';
-import { CatalogService } from '../../services/router/catalog-service.ts';
 import { RouterClient } from '../../services/router/router-client.ts';
 import { rememberSecret } from '../../services/secrets.ts';
 import type { Store } from '../../services/store/store.ts';

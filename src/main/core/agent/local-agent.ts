@@ -1,8 +1,8 @@
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { singleFlight } from '../../../shared/single-flight.ts';
-import type { AgentService } from '../../services/agent-service/agent-service.ts';
+import type { AgentService } from '../../services/agent/agent-service.ts';
+import type { CatalogService } from '../../services/models/catalog-service.ts';
 import type { BalanceService } from '../../services/router/balance-service.ts';
-import type { CatalogService } from '../../services/router/catalog-service.ts';
 import type { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
 import { ServiceEmitter } from '../../services/service-emitter.ts';
 import type { Store } from '../../services/store/store.ts';

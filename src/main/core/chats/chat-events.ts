@@ -7,12 +7,12 @@ import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { ChatStarts } from '../../services/chats/chat-starts.ts';
 import { ChatTitles } from '../../services/chats/chat-titles.ts';
-import { MessageQueues } from '../../services/chats/message-queues.ts';
+import { MessageQueues } from '../../services/chats/queue/message-queues.ts';
 import {
   MessagesOnTheirWay,
   withMessagesOnTheirWay,
-} from '../../services/chats/messages-on-their-way.ts';
-import { loadStoredQueues, saveStoredQueue } from '../../services/chats/stored-queues.ts';
+} from '../../services/chats/queue/messages-on-their-way.ts';
+import { loadStoredQueues, saveStoredQueue } from '../../services/chats/queue/stored-queues.ts';
 import { titleCompletion } from '../../services/chats/title-completion.ts';
 import type { DecisionHub } from '../../services/decisions/decision-hub.ts';
 import { log } from '../../services/log.ts';

@@ -1,13 +1,13 @@
 /** Leads every operation on a chat to the agents that run it. */
 
-import { IpcValidationError } from '../../ipc-validate.ts';
-import type { AgentService } from '../../services/agent-service/agent-service.ts';
+import type { Gates } from '../../ports/gates/gates.ts';
+import { HOST_LOCAL_UNAVAILABLE } from '../../ports/local-execution.ts';
+import { IpcValidationError } from '../../ports/validators/ipc-validate.ts';
+import type { AgentService } from '../../services/agent/agent-service.ts';
 import { type AgentPort, refusedExecution } from '../../services/chats/execution/agent-port.ts';
 import { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
-import type { Gates } from '../gates/gates.ts';
-import { HOST_LOCAL_UNAVAILABLE } from '../local-execution.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 
 export interface ChatExecutionServices {

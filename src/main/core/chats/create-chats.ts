@@ -1,9 +1,9 @@
 /** Builds all that stands between the pages and the agents of their chats. */
 
-import { assertWorksHere } from '../../not-available.ts';
+import type { Gates } from '../../ports/gates/gates.ts';
+import { assertWorksHere } from '../../ports/not-available.ts';
 import type { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
-import type { Gates } from '../gates/gates.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import type { CloseStep } from '../shutdown.ts';
 import { type ChatEventServices, type ChatEvents, createChatEvents } from './chat-events.ts';

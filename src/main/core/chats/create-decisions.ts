@@ -4,7 +4,7 @@ import type { StreamEvent } from '../../../domain/ports/port-events.ts';
 import type { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
 import { DecisionHub } from '../../services/decisions/decision-hub.ts';
 import { log } from '../../services/log.ts';
-import type { CatalogService } from '../../services/router/catalog-service.ts';
+import type { CatalogService } from '../../services/models/catalog-service.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { Account } from '../account/account.ts';
 import type { SettingsService } from '../settings/settings-service.ts';

@@ -1,6 +1,6 @@
 import type { MessageAttachment } from '../../../domain/chats/chat-records.ts';
 import { sendableMessage } from '../../../domain/chats/message-limits.ts';
-import { fail } from '../../ipc-validate.ts';
+import { fail } from '../../ports/validators/ipc-validate.ts';
 import type {
   AttachmentRegistry,
   RegisteredAttachment,

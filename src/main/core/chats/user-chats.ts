@@ -4,10 +4,10 @@ import { chatIdForRequest } from '../../../domain/chats/chat-ids.ts';
 import type { ChatRecord, UserMessage } from '../../../domain/chats/chat-records.ts';
 import { isBusy } from '../../../domain/chats/chat-rules.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
-import { assertWorksHere } from '../../not-available.ts';
+import { assertWorksHere } from '../../ports/not-available.ts';
+import type { PortContext } from '../../ports/port-context.ts';
 import type { StartCancellation } from '../../services/chats/chat-starts.ts';
 import type { MessageFile } from '../../services/chats/execution/agent-port.ts';
-import type { PortContext } from '../port-context.ts';
 import { allFiles } from './message-files.ts';
 
 export type UserChatServices = Pick<

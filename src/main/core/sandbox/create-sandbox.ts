@@ -1,4 +1,6 @@
 /** Builds the owner of the agents' environment, with the drivers of this system. */
+
+import { testSwitch } from '../../ports/gates/test-switches.ts';
 import { log } from '../../services/log.ts';
 import { execCollect } from '../../services/sandbox/child-process.ts';
 import {
@@ -8,7 +10,6 @@ import {
 import type { FallbackWarning } from '../../services/sandbox/isolation-levels.ts';
 import { DEFAULT_SANDBOX_LIMITS } from '../../services/sandbox/sandbox-driver.ts';
 import { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
-import { testSwitch } from '../gates/test-switches.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import { fallbackConsent } from './fallback-consent.ts';

@@ -1,6 +1,6 @@
 import { equal } from '../../../domain/settings/settings-merge.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
-import { legacySettingsForClient } from '../../validators/settings-document.ts';
+import { legacySettingsForClient } from '../../ports/validators/settings/settings-document.ts';
 
 /**
  * Pages see the lists of a default task cut to today's limits. One that comes back as it was shown

@@ -4,7 +4,10 @@ import type {
 } from '../../../domain/settings/settings-document.ts';
 import { equal, mergeSettings } from '../../../domain/settings/settings-merge.ts';
 import { LEGACY_DEFAULT_MODEL_ID } from '../../../domain/tasks/task-settings.ts';
-import { appSettings, legacySettingsForClient } from '../../validators/settings-document.ts';
+import {
+  appSettings,
+  legacySettingsForClient,
+} from '../../ports/validators/settings/settings-document.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -4,7 +4,7 @@ import type {
   StoredProject,
 } from '../../../domain/settings/settings-document.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
-import { appSettings } from '../../validators/settings-document.ts';
+import { appSettings } from '../../ports/validators/settings/settings-document.ts';
 import { preserveLegacyTaskLists } from './legacy-task-lists.ts';
 import type { LiveSettings, SettingsService } from './settings-service.ts';
 import { expectProjectsWithinLimit } from './stored-projects.ts';

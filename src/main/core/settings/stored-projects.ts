@@ -4,7 +4,7 @@ import {
   STORED_PROJECTS_MAX,
   type StoredProject,
 } from '../../../domain/settings/settings-document.ts';
-import { fail } from '../../ipc-validate.ts';
+import { fail } from '../../ports/validators/ipc-validate.ts';
 
 type Projects = readonly StoredProject[];
 

@@ -11,8 +11,8 @@ import { OperationEpochs } from '../../../shared/operation-epochs.ts';
 import { workFolderPath } from '../files/work-folders.ts';
 import { ServiceEmitter } from '../service-emitter.ts';
 import type { AgentOptions } from './agent-options.ts';
-import type { RunningEnvironment } from './running-environment.ts';
-import type { SessionState } from './session-state.ts';
+import type { RunningEnvironment } from './environment/running-environment.ts';
+import type { SessionState } from './sessions/session-state.ts';
 
 /** Thrown when the environment changed while an operation on it was waiting. */
 export const ENVIRONMENT_STOPPED = 'Окружение задачи остановлено';

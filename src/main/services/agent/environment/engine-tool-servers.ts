@@ -4,7 +4,7 @@ import { SerialQueue } from '../../../../shared/serial-queue.ts';
 import type { EngineMcpEntry } from '../../opencode/config/engine-config.ts';
 import { toolServersWithoutSecrets } from '../../opencode/runtime/engine-secrets.ts';
 import type { AgentContext } from '../agent-context.ts';
-import type { RunningEnvironment, ToolServers } from '../running-environment.ts';
+import type { RunningEnvironment, ToolServers } from './running-environment.ts';
 import { DOCUMENTS_SERVER } from './task-tool-servers.ts';
 
 /** A task does not wait longer for a documents server, without which it can work. */

@@ -1,11 +1,11 @@
 /** Ends the running environment: what worked in it is told, what it could reach is closed to it. */
 import type { AgentContext } from '../agent-context.ts';
-import type { AgentApprovals } from '../approvals/agent-approvals.ts';
-import { CANCEL_NOTES } from '../approvals/cancel-notes.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
+import type { AgentApprovals } from '../permissions/agent-approvals.ts';
+import { CANCEL_NOTES } from '../permissions/cancel-notes.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
 import { revocations } from './environment-tokens.ts';
 import { failuresOf } from './failures-of.ts';
+import type { RunningEnvironment } from './running-environment.ts';
 
 type StopEngine = () => Promise<void>;
 type SessionEndings = Pick<

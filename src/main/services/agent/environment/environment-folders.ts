@@ -3,7 +3,7 @@ import type { TaskFolder, TaskSettings } from '../../../../domain/tasks/task-set
 import { GUEST_MOUNT_ROOT, GUEST_WORK_DIR } from '../../sandbox/guest-paths.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentOptions } from '../agent-options.ts';
-import { permissionRootAliases } from '../permission-root-aliases.ts';
+import { permissionRootAliases } from './permission-root-aliases.ts';
 
 type Notes = Pick<AgentOptions, 'memory'>;
 

@@ -1,6 +1,6 @@
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentOptions } from '../agent-options.ts';
-import { envKey } from '../settings-keys.ts';
+import { envKey } from './settings-keys.ts';
 
 /** Equal for tasks that can share an environment: the engine and its sandbox take these only at their start. */
 export function environmentKey(

@@ -5,7 +5,7 @@ import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { ownValue } from '../../../../shared/own-value.ts';
 import { selectedConnectors } from '../../opencode/config/tool-servers.ts';
 import type { AgentOptions } from '../agent-options.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
+import type { RunningEnvironment } from './running-environment.ts';
 
 /** One token of the host bridge serves all chats of the environment. */
 export const BRIDGE_SESSION = '*';

@@ -6,8 +6,8 @@ import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts
 import { startTestEnvironment } from '../../../../../test/support/test-environment.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentOptions, DocumentsKit, DocumentsKitState } from '../agent-options.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
 import { connectorServer } from './fixtures/connector-server.ts';
+import type { RunningEnvironment } from './running-environment.ts';
 
 const { tools } = DEFAULT_TASK_SETTINGS;
 

@@ -9,13 +9,13 @@ import type { EngineMcpEntry } from '../../opencode/config/engine-config.ts';
 import { localMcpConfig, toolServers } from '../../opencode/config/tool-servers.ts';
 import { DEFAULT_SANDBOX_LIMITS } from '../../sandbox/sandbox-driver.ts';
 import type { AgentContext } from '../agent-context.ts';
-import { grantedProjectFolder, memoryScopes } from '../chat-folders.ts';
+import { grantedProjectFolder, memoryScopes } from '../chats/chat-folders.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
 import { DEFAULT_DIRECTORY, EngineToolServers } from './engine-tool-servers.ts';
 import { mountedFolders, prepareMemory, toolFolders } from './environment-folders.ts';
 import { environmentKey } from './environment-key.ts';
 import { gatewayTokens } from './environment-tokens.ts';
+import type { RunningEnvironment } from './running-environment.ts';
 import { DOCUMENTS_SERVER, hostDocumentsServer, localToolServers } from './task-tool-servers.ts';
 
 export interface LiveChange {

@@ -9,7 +9,6 @@ import { guestImageProgram } from '../../sandbox/guest-paths.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { StartedEnvironment } from '../../sandbox/sandbox-manager.ts';
 import type { AgentOptions } from '../agent-options.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
 import { engineVariables } from './engine-variables.ts';
 import {
   type ConfigOrder,
@@ -19,6 +18,7 @@ import {
 import { engineWorkFolder, mountedFolders, prepareMemory } from './environment-folders.ts';
 import { revocations, type ServiceTokens } from './environment-tokens.ts';
 import { failuresOf } from './failures-of.ts';
+import type { RunningEnvironment } from './running-environment.ts';
 import { type EngineAttempts, startEngine } from './start-engine.ts';
 
 const EGRESS_TOKEN_BYTES = 18;

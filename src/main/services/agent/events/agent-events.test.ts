@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { CHAT, followedChat, SESSION } from '../../../../../test/support/followed-chat.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import { UNTITLED_CHAT } from '../../../../domain/chats/chat-titles.ts';
-import type { SessionState } from '../session-state.ts';
+import type { SessionState } from '../sessions/session-state.ts';
 
 type HeardEvent = readonly [type: string, properties: object];
 

@@ -2,7 +2,7 @@
 import { isRecord } from '../../../../shared/is-record.ts';
 import { ownValue } from '../../../../shared/own-value.ts';
 import type { AgentContext } from '../agent-context.ts';
-import type { AgentApprovals } from '../approvals/agent-approvals.ts';
+import type { AgentApprovals } from '../permissions/agent-approvals.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
 import type { EventHandler, EventServices } from './event-handler.ts';
 import { fileEdited } from './file-events.ts';

@@ -1,5 +1,5 @@
 import type { AgentContext } from '../agent-context.ts';
-import type { AgentApprovals } from '../approvals/agent-approvals.ts';
+import type { AgentApprovals } from '../permissions/agent-approvals.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
 
 export interface EventServices {

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { askingAgent, shell } from '../../../../../test/support/asking-agent.ts';
 import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
-import { isSessionAtWork } from '../engine-session.ts';
+import { isSessionAtWork } from '../sessions/engine-session.ts';
 
 test('what happens while the event stream is down is found again', async () => {
   const events = interruptibleEvents();

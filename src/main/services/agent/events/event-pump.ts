@@ -2,7 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { AgentContext } from '../agent-context.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
+import type { RunningEnvironment } from '../environment/running-environment.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
 import type { AgentEvents, EngineEvent } from './agent-events.ts';
 import { recoverMissed } from './event-recovery.ts';

@@ -2,8 +2,8 @@
 import { messageOf } from '../../../../shared/message-of.ts';
 import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
 import { ENGINE_REQUEST_TIMEOUT_MS } from '../agent-context.ts';
-import { isSessionAtWork } from '../engine-session.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
+import type { RunningEnvironment } from '../environment/running-environment.ts';
+import { isSessionAtWork } from '../sessions/engine-session.ts';
 import type { EventPumpServices } from './event-pump.ts';
 
 /** Runs beside the new stream: a request that both bring is shown once. */

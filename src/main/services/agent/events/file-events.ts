@@ -1,5 +1,5 @@
 import { isInside } from '../../files/paths.ts';
-import { mappingContext } from '../chat-folders.ts';
+import { mappingContext } from '../chats/chat-folders.ts';
 import type { EventHandler } from './event-handler.ts';
 
 /**

@@ -9,9 +9,9 @@ import {
   toolMetadata,
 } from '../../opencode/engine-records.ts';
 import { toolStart, withFirstStart } from '../../opencode/mapping/tool-start.ts';
-import type { SessionState } from '../session-state.ts';
-import { isSettingsMessage } from '../sessions/feed-turns.ts';
-import { subagentSlotKey } from '../subagent-slots.ts';
+import { isSettingsMessage } from '../feed/feed-turns.ts';
+import type { SessionState } from '../sessions/session-state.ts';
+import { subagentSlotKey } from '../subagents/subagent-slots.ts';
 import type { EventHandler, EventServices } from './event-handler.ts';
 
 const text = z.string();

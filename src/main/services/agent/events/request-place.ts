@@ -1,7 +1,7 @@
 /** The requests of a chat's agents are kept with the chat's own session, whoever of them asks. */
 import type { ChatSession } from '../agent-context.ts';
-import type { CardPlace } from '../session-state.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
+import type { CardPlace } from '../sessions/session-state.ts';
 
 /** What a subagent asks stands at the step of the chat's own agent that led to it. */
 export function cardPlace(

@@ -5,7 +5,7 @@ import { wasAborted, wasTooLong } from '../../opencode/mapping/error-text.ts';
 import { mapTodos } from '../../opencode/mapping/plan.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
-import { abortSession } from '../engine-session.ts';
+import { abortSession } from '../sessions/engine-session.ts';
 import type { EventHandler, EventServices } from './event-handler.ts';
 
 const text = z.string();

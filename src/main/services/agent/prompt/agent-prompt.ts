@@ -4,7 +4,7 @@ import type { RouterModel } from '../../../../domain/account/router-records.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentContext } from '../agent-context.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
+import type { RunningEnvironment } from '../environment/running-environment.ts';
 import { attachmentParts } from './attachment-placement.ts';
 import { ChatDirectories } from './chat-directories.ts';
 import { copyForkFolder } from './fork-folder.ts';

@@ -3,7 +3,7 @@ import { messageOf } from '../../../../shared/message-of.ts';
 import { InFlight } from '../../../../shared/single-flight.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentContext } from '../agent-context.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
+import type { RunningEnvironment } from '../environment/running-environment.ts';
 import { placeSkills, type SkillChoice } from './chat-skills.ts';
 import { type EngineDirectory, engineDirectory } from './engine-directory.ts';
 import { GUEST_FOLDER_COMMAND_TIMEOUT_MS } from './guest-files.ts';

@@ -12,7 +12,7 @@ import { reasoningEffortFor } from '../../../../domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { PROVIDER_ID } from '../../opencode/config/router-provider.ts';
 import type { AgentContext } from '../agent-context.ts';
-import { customAgent } from '../chat-agent.ts';
+import { customAgent } from '../chats/chat-agent.ts';
 
 export interface RequestSettings {
   readonly model: { readonly providerID: string; readonly modelID: string };

@@ -9,7 +9,7 @@ import {
 } from '../../../../../test/support/followed-chat.ts';
 import type { RelayUsage } from '../../../../domain/chats/chat-records.ts';
 import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
-import { APP_NOTE, RESTART_NOTE, SETTINGS_NOTE } from '../agent-notes.ts';
+import { APP_NOTE, RESTART_NOTE, SETTINGS_NOTE } from '../prompt/agent-notes.ts';
 
 const ABORTED = { name: 'MessageAbortedError', data: {} };
 const FAILED = { name: 'UnknownError', data: { message: 'broken' } };

@@ -7,17 +7,17 @@ import type {
 } from '../../../../domain/chats/chat-records.ts';
 import { isBusy } from '../../../../domain/chats/chat-rules.ts';
 import { type AgentContext, ENVIRONMENT_STOPPED } from '../agent-context.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
-import { type CardPlace, newSessionState, type SessionState } from '../session-state.ts';
+import type { RunningEnvironment } from '../environment/running-environment.ts';
+import { FeedPublisher } from '../feed/feed-publisher.ts';
+import { type KnownSubagent, Subagents } from '../subagents/subagents.ts';
 import { ChatSpending } from './chat-spending.ts';
 import { engineAnswer } from './engine-answer.ts';
 import { knownHistory, loadHistory, readHistory, startsOf } from './engine-history.ts';
-import { FeedPublisher } from './feed-publisher.ts';
 import { forkEngineSession } from './fork-session.ts';
 import { expireSession, interruptChat } from './lost-runs.ts';
 import { drainPendingDeletes, keepPendingDelete } from './pending-deletes.ts';
 import { sessionEnd } from './session-end.ts';
-import { type KnownSubagent, Subagents } from './subagents.ts';
+import { type CardPlace, newSessionState, type SessionState } from './session-state.ts';
 
 /** What the sessions need of the approvals. */
 export interface SessionApprovals {

@@ -9,7 +9,7 @@ import {
   feedMessage,
 } from '../../opencode/engine-records.ts';
 import { toolStart, withFirstStart } from '../../opencode/mapping/tool-start.ts';
-import type { SessionState } from '../session-state.ts';
+import type { SessionState } from './session-state.ts';
 
 export interface HistoryEntry {
   readonly info: EngineMessage;

@@ -10,8 +10,8 @@ import type {
 import { isBusy, isOpenQuestion } from '../../../../domain/chats/chat-rules.ts';
 import { executionTargetOf } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentContext } from '../agent-context.ts';
-import type { SessionState } from '../session-state.ts';
-import type { FeedPublisher } from './feed-publisher.ts';
+import type { FeedPublisher } from '../feed/feed-publisher.ts';
+import type { SessionState } from './session-state.ts';
 import { reportedUsage } from './turn-usage.ts';
 
 /** Nothing in the chat's feed works or waits any more. `keepStatus`: another run takes the chat over. */

@@ -3,8 +3,8 @@ import { z } from 'zod';
 import { readRawProfileSetting, saveProfileSetting } from '../../store/profile-settings.ts';
 import type { Store } from '../../store/store.ts';
 import type { AgentContext } from '../agent-context.ts';
+import type { RunningEnvironment } from '../environment/running-environment.ts';
 import { engineDirectory } from '../prompt/engine-directory.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
 
 const SETTING = 'pendingSessionDeletes';
 const PENDING_DELETES_MAX = 100;

@@ -1,6 +1,6 @@
 import type { ChatStatus } from '../../../../domain/chats/chat-records.ts';
 import { wasAborted } from '../../opencode/mapping/error-text.ts';
-import { latestAnswer, type SessionState } from '../session-state.ts';
+import { latestAnswer, type SessionState } from './session-state.ts';
 
 /** How a chat stands once its session has nothing more to do. */
 export function sessionEnd(state: SessionState, awaitsUser: boolean): ChatStatus {

@@ -3,7 +3,7 @@
 import { toMillionth } from '../../../../domain/account/millionth.ts';
 import type { RelayUsage, TurnUsage } from '../../../../domain/chats/chat-records.ts';
 import type { EngineAssistantMessage } from '../../opencode/engine-records.ts';
-import { routedUsage } from '../routed-usage.ts';
+import { routedUsage } from './routed-usage.ts';
 
 /** The router's reports of a stretch of time; null when there are none. */
 export function reportedUsage(

@@ -7,10 +7,10 @@ import type {
 import { isBusy, isListed } from '../../../../domain/chats/chat-rules.ts';
 import { titleForFirstMessage } from '../../../../domain/chats/chat-titles.ts';
 import type { AgentContext } from '../agent-context.ts';
-import type { AgentApprovals } from '../approvals/agent-approvals.ts';
-import { CANCEL_NOTES } from '../approvals/cancel-notes.ts';
 import type { AgentEnvironment } from '../environment/agent-environment.ts';
-import { EnvironmentBusyError } from '../environment-busy-error.ts';
+import { EnvironmentBusyError } from '../environment/environment-busy-error.ts';
+import type { AgentApprovals } from '../permissions/agent-approvals.ts';
+import { CANCEL_NOTES } from '../permissions/cancel-notes.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
 import type { PromptAttachment } from '../prompt/prompt-parts.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';

@@ -3,9 +3,9 @@ import { visibleMessages } from '../../../../domain/chats/chat-rules.ts';
 import { transcriptLines, transcriptTail } from '../../../../domain/chats/chat-transcript.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { ChatSession } from '../agent-context.ts';
-import { loadEngineFolder } from '../engine-folder.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
-import { newSessionState } from '../session-state.ts';
+import { loadEngineFolder } from '../environment/engine-folder.ts';
+import type { RunningEnvironment } from '../environment/running-environment.ts';
+import { newSessionState } from '../sessions/session-state.ts';
 import type { TurnServices } from './turn-services.ts';
 
 const TRANSCRIPT_CHARS = 40_000;

@@ -4,9 +4,9 @@ import {
   agentMentionsAllowed,
 } from '../../../../domain/agent/agent-mentions.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
-import { customAgent } from '../chat-agent.ts';
+import { customAgent } from '../chats/chat-agent.ts';
+import type { RunningEnvironment } from '../environment/running-environment.ts';
 import type { PromptAttachment } from '../prompt/prompt-parts.ts';
-import type { RunningEnvironment } from '../running-environment.ts';
 import type { TurnServices } from './turn-services.ts';
 
 export interface ChatRequest {

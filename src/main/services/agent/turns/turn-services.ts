@@ -1,6 +1,6 @@
 import type { AgentContext } from '../agent-context.ts';
-import type { AgentApprovals } from '../approvals/agent-approvals.ts';
 import type { AgentEnvironment } from '../environment/agent-environment.ts';
+import type { AgentApprovals } from '../permissions/agent-approvals.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
 

@@ -1,0 +1,14 @@
+/** The one desktop shell of this process. Nothing happens until it is told to start. */
+import { join } from 'node:path';
+import { APPLICATION_NAME } from '../../shared/build-settings.ts';
+import { createChromiumShell } from '../../shell/chromium/chromium-shell.ts';
+import type { DesktopShell } from '../../shell/shell.ts';
+import { applicationFolder, packaged } from './application-build.ts';
+
+export const shell: DesktopShell = createChromiumShell({
+  applicationName: APPLICATION_NAME,
+  packaged,
+  browserProgram: process.env.TARN_BROWSER,
+  windowScripts: join(applicationFolder, 'dist/window'),
+  restartCode: Number(process.env.TARN_RESTART_CODE) || undefined,
+});

@@ -1,0 +1,181 @@
+/** The files that the user sees beside a chat: inside the granted folders and the work folders. */
+import { mkdir } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { isExecutableFile } from '../../../domain/files/executable-files.ts';
+import { entryNameProblem } from '../../../domain/files/workspace-names.ts';
+import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
+import { writeChosen } from '../../services/files/chosen-paths.ts';
+import { EntryError } from '../../services/files/entry-error.ts';
+import { FileAccessError } from '../../services/files/file-access.ts';
+import { copyInside } from '../../services/files/guarded-open.ts';
+import { isRunnable } from '../../services/files/runnable-files.ts';
+import { listWorkFolder, workFolderPath } from '../../services/files/work-folders.ts';
+import { moveEntry, removeEntry, renameEntry } from '../../services/files/workspace-entries.ts';
+import {
+  findFiles,
+  listDir,
+  readTextInside,
+  writeText,
+} from '../../services/files/workspace-files.ts';
+import { writeExport } from '../../services/files/write-export.ts';
+import { log } from '../../services/log.ts';
+import { saveTargetOf } from '../gates/save-target.ts';
+import { refuseLocally } from '../local-execution.ts';
+import { notAvailable } from '../not-available.ts';
+import type { PortHandlers } from '../port-arguments.ts';
+import type { PortContext } from '../port-context.ts';
+import { fail, hostPath } from '../validators/ipc-validate.ts';
+import { byPath, chatRoutes } from './file-routes.ts';
+
+type FileServices = Pick<
+  PortContext,
+  'platform' | 'store' | 'settings' | 'access' | 'previews' | 'gates' | 'attachmentRegistry'
+>;
+
+export function filesMethods(services: FileServices): PortHandlers<'files'> {
+  const { platform, settings, access, previews, gates, attachmentRegistry } = services;
+  const byChat = chatRoutes(services);
+  const saveTarget = saveTargetOf(platform);
+
+  return {
+    'files.showInFolder': byPath(async path => gates.showItem(await resolve(path))),
+
+    'files.copyFile': byPath(async path => {
+      if (!platform.copyFiles) return refuseLocally();
+      await platform.copyFiles([await resolve(path)]);
+    }),
+
+    'files.open': byPath(async path => {
+      const file = await resolve(path);
+      const isNamedProgram = isExecutableFile(file) || isExecutableFile(path);
+      if (!isNamedProgram && !(await isRunnable(file, await access.roots()))) return opened(file);
+      await gates.showItem(file);
+      return false;
+    }),
+
+    'files.workFolder': byChat(
+      async chatId => listWorkFolder(await workFolderOf(chatId)),
+      serverFilesToCome,
+    ),
+    'files.workFolderPath': byChat(madeWorkFolder, async chatId => remoteWorkspacePath(chatId)),
+    'files.openWorkFolder': byChat(
+      gates.localOnly(async chatId => opened(await madeWorkFolder(chatId))),
+      async () => {
+        throw new Error('remote-folder-is-not-a-local-folder');
+      },
+    ),
+
+    'files.list': byPath(
+      async path => listDir(await resolve(path), settings.language()),
+      serverFilesToCome,
+    ),
+    'files.find': byPath(
+      async (path, query: string) => findFiles(await resolve(path), query),
+      serverFilesToCome,
+    ),
+    'files.read': byPath(async path => {
+      const content = await readTextInside(await resolve(path), await access.roots());
+      if (!content) throw new FileAccessError();
+      return content;
+    }, serverFilesToCome),
+    'files.write': byPath(async (path, text: string) => {
+      const file = await resolve(path);
+      await writeText(file, text, await access.roots());
+      log(`files: saved ${file}`);
+    }, serverFilesToCome),
+
+    'files.searchText': byPath(gates.localOnly(toCome('Searching in files')), serverFilesToCome),
+    'files.replaceText': byPath(gates.localOnly(toCome('Replacing in files')), serverFilesToCome),
+
+    'files.rename': byPath(
+      async (path, name: string) => {
+        const renamed = await renameEntry(access, hostPath(path), name);
+        log(`files: renamed ${path} → ${renamed}`);
+        return renamed;
+      },
+      async (_, name) => {
+        if (entryNameProblem(name)) throw new EntryError('file-entry-name-invalid');
+        return serverFilesToCome();
+      },
+    ),
+    'files.move': byPath(async (path, folder: string) => {
+      const moved = await moveEntry(access, hostPath(path), hostPath(folder));
+      log(`files: moved ${path} → ${moved}`);
+      return moved;
+    }, serverFilesToCome),
+    'files.remove': byPath(async path => {
+      const how = await removeEntry(access, hostPath(path), platform.trashItem);
+      log(`files: removed ${path} (${how})`);
+      return how;
+    }, serverFilesToCome),
+
+    'files.attachPath': byPath(
+      async path => attachmentRegistry.fromPaths([await resolve(path)]),
+      serverFilesToCome,
+    ),
+
+    'files.saveCopy': byPath(async path => {
+      const file = await resolve(path);
+      const target = await saveTarget(basename(file));
+      if (target === null) return null;
+      const roots = await access.roots();
+      await writeChosen(access, target, place => copyInside(file, place, roots));
+      await platform.saved?.(target);
+      return target;
+    }, serverFilesToCome),
+
+    async 'files.saveText'(name, text) {
+      const fileName = basename(name);
+      if (!/\.md$/i.test(fileName)) return fail('name must end with .md');
+      const markdown = { name: 'Markdown', extensions: ['md'] };
+      const target = await saveTarget(fileName, 'documents', [markdown]);
+      if (target === null) return null;
+      await writeChosen(access, target, place => writeExport(place, text));
+      log(`export: ${target}`);
+      await platform.saved?.(target);
+      return target;
+    },
+
+    'files.previewUrl': byPath(
+      async path => framed(await previews.open(hostPath(path))),
+      serverFilesToCome,
+    ),
+    'files.documentPreview': byPath(toCome('Showing documents'), serverFilesToCome),
+    'files.widgetUrl': async html => framed(previews.openWidget(html)),
+  };
+
+  /** Where a file of this computer really lies; refused outside the folders open to the user. */
+  function resolve(path: string): Promise<string> {
+    return access.resolve(hostPath(path));
+  }
+
+  function framed(url: string): string {
+    return platform.frameAddress?.(url) ?? url;
+  }
+
+  async function opened(path: string): Promise<boolean> {
+    return (await gates.openPath(path)) === '';
+  }
+
+  async function workFolderOf(chatId: string): Promise<string> {
+    return workFolderPath(await access.workRoot(), gates.knownChat(chatId));
+  }
+
+  async function madeWorkFolder(chatId: string): Promise<string> {
+    const folder = await workFolderOf(chatId);
+    await mkdir(folder, { recursive: true });
+    return access.resolve(folder);
+  }
+
+  /** A path that may not be used is refused all the same. */
+  function toCome(feature: string): (path: string) => Promise<never> {
+    return async path => {
+      await resolve(path);
+      throw notAvailable(feature);
+    };
+  }
+}
+
+async function serverFilesToCome(): Promise<never> {
+  throw notAvailable('Working with the files of a server');
+}

@@ -1,0 +1,105 @@
+/** Builds the checks that port families share. Nothing has changed when one of them refuses. */
+import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import type { SettingsService } from '../../core/settings/settings-service.ts';
+import type { ShellPlatform } from '../../core/shell-platform.ts';
+import type { FolderGrants } from '../../services/files/folder-grants.ts';
+import { log } from '../../services/log.ts';
+import type { Store } from '../../services/store/store.ts';
+import { refuseLocally } from '../local-execution.ts';
+import { fail, folderId } from '../validators/ipc-validate.ts';
+import type { FenceReason, Gates } from './gates.ts';
+import { grantedFolders } from './granted-folders.ts';
+import { HostAccess } from './host-access.ts';
+import { refusedFolderNotice } from './refused-folder-notice.ts';
+import { testSwitch } from './test-switches.ts';
+
+export interface GateServices {
+  readonly platform: Pick<
+    ShellPlatform,
+    'localExecution' | 'packaged' | 'messageBox' | 'openPath' | 'showItemInFolder'
+  >;
+  readonly store: Pick<Store, 'getChat'>;
+  readonly settings: Pick<SettingsService, 'doc' | 'language'>;
+  readonly grants: Pick<FolderGrants, 'places' | 'filter'>;
+  readonly remoteProjects: RemoteProjects;
+  readonly closing: () => boolean;
+  /** Who makes the running call. */
+  readonly caller: () => string;
+}
+
+export interface RemoteProjects {
+  /** Fails with "project-home-is-remote" for a task of this computer whose project left it. */
+  prepare(task: TaskSettings, reason: FenceReason): Promise<TaskSettings>;
+}
+
+export function createGates(services: GateServices): Gates {
+  const { platform, store, settings, grants, remoteProjects, closing } = services;
+  const hostAccess = new HostAccess(services.caller);
+  const gates: Gates = {
+    localOnly: run => (platform.localExecution ? run : refuseLocally),
+
+    async fenceLocalTask(task, reason, folder = null) {
+      const projectPath = task.projectPath ?? folder;
+      await remoteProjects.prepare(projectPath === null ? task : { ...task, projectPath }, reason);
+      return task;
+    },
+
+    async fenceLocalChat(chatId) {
+      const chat = store.getChat(chatId);
+      if (!chat || executionTargetOf(chat.settings).kind !== 'local') return;
+      await gates.fenceLocalTask(chat.settings, 'local-existing-chat', chat.folder);
+    },
+
+    grantedFolders: (task, loud) => grantedFolders(task, grants.places(), loud),
+
+    async confirmHostAccess(operation) {
+      hostAccess.confirm(operation);
+      return true;
+    },
+
+    gateIsolation(next, current, operation) {
+      const allowed = next.isolation !== 'none' || current?.isolation === 'none';
+      if (allowed || hostAccess.take(operation)) return next;
+      return fail('a task without isolation needs the user to confirm it');
+    },
+
+    async defaultTaskFromSave(task, hostSelection) {
+      const granted = await grants.filter(task);
+      const stored = settings.doc.defaultTask?.isolation ?? 'none';
+      const operation = hostSelection === undefined ? 'defaults' : `defaults:${hostSelection}`;
+      const allowed = granted.isolation !== 'none' || stored === 'none';
+      if (allowed || hostAccess.take(operation)) return granted;
+      return { ...granted, isolation: stored };
+    },
+
+    knownChat(value) {
+      const chatId = folderId(value, 'chatId');
+      return store.getChat(chatId) ? chatId : fail('unknown chat');
+    },
+
+    async refusedFolder(reason) {
+      log(`grants: refused a folder (${reason})`);
+      if (reason !== 'contains-app-data') return;
+      if (testSwitch(platform, 'TARN_VERDAL_TEST_PICK_FOLDER')) return;
+      await platform.messageBox(refusedFolderNotice(settings.language()));
+    },
+
+    async openPath(target) {
+      if (!onlyLogsShell()) return platform.openPath(target);
+      log(`shell: open ${target}`);
+      return '';
+    },
+
+    async showItem(target) {
+      if (onlyLogsShell()) log(`shell: show ${target}`);
+      else await platform.showItemInFolder(target);
+    },
+
+    closing,
+  };
+  return gates;
+
+  function onlyLogsShell(): boolean {
+    return testSwitch(platform, 'TARN_VERDAL_TEST_SHELL_LOG') === '1';
+  }
+}

@@ -1,0 +1,33 @@
+/** Every family of port methods that this build serves, with the function that builds it. */
+
+import { agentMethods } from './families/agent.ts';
+import { authMethods } from './families/auth.ts';
+import { balanceMethods } from './families/balance.ts';
+import { catalogMethods } from './families/catalog.ts';
+import { decisionsMethods } from './families/decisions.ts';
+import { filesMethods } from './families/files.ts';
+import { foldersMethods } from './families/folders.ts';
+import { sandboxMethods } from './families/sandbox.ts';
+import { settingsMethods } from './families/settings.ts';
+import { updateMethods } from './families/update.ts';
+import { usageMethods } from './families/usage.ts';
+import type { PORT_ARGUMENTS, PortHandlers } from './port-arguments.ts';
+import type { PortContext } from './port-context.ts';
+
+type PortTables = {
+  readonly [Family in keyof typeof PORT_ARGUMENTS]: (context: PortContext) => PortHandlers<Family>;
+};
+
+export const PORT_TABLES: PortTables = {
+  agent: agentMethods,
+  auth: authMethods,
+  balance: balanceMethods,
+  catalog: catalogMethods,
+  decisions: decisionsMethods,
+  files: filesMethods,
+  folders: foldersMethods,
+  sandbox: sandboxMethods,
+  settings: settingsMethods,
+  update: updateMethods,
+  usage: usageMethods,
+};

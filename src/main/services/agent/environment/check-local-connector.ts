@@ -1,0 +1,28 @@
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
+import { connectorServer, sanitizeId } from '../../opencode/config/connector-names.ts';
+import type { AgentContext } from '../agent-context.ts';
+import { implicitModelId } from '../chats/new-chats.ts';
+import type { AgentEnvironment } from './agent-environment.ts';
+
+const NOT_CONNECTED = 'connector-mcp-not-connected';
+
+/** Has the engine itself try a connector whose server runs on this computer. Fails when it can't use it. */
+export async function checkLocalConnector(
+  context: AgentContext,
+  environment: Pick<AgentEnvironment, 'ensure'>,
+  settings: TaskSettings,
+  connectorId: string,
+): Promise<void> {
+  const modelId = settings.modelId || implicitModelId(context);
+  const env = await environment.ensure({ ...settings, modelId });
+  const { data } = await env.runtime.client.mcp.status({}, { throwOnError: true });
+  context.assertCurrent(env);
+  const { connectorIds } = env;
+  const isNamed = Object.hasOwn(connectorIds, connectorId);
+  const name = sanitizeId(connectorId);
+  if (!isNamed && Object.values(connectorIds).includes(name)) throw new Error(NOT_CONNECTED);
+  const found = data[connectorServer(connectorId, connectorIds)];
+  if (found && !isNamed) env.connectorIds = { ...connectorIds, [connectorId]: name };
+  if (found?.status === 'connected') return;
+  throw new Error((found && 'error' in found && found.error) || NOT_CONNECTED);
+}

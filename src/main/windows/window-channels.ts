@@ -1,0 +1,33 @@
+/** The channels through which a page drives its own window and opens links. */
+import { IPC, type WindowStateMessage } from '../../shared/ipc.ts';
+import type { ShellWindow, WindowChannels } from '../../shell/shell.ts';
+import { isExternalUrl } from './window-security.ts';
+import { type AppWindows, windowState } from './windows.ts';
+
+const UNKNOWN_WINDOW: WindowStateMessage = { maximized: false, focused: true };
+
+export function registerWindowIpc(channels: WindowChannels, windows: AppWindows): void {
+  onWindow(IPC.windowMinimize, window => window.minimize());
+  onWindow(IPC.windowToggleMaximize, window =>
+    window.state.maximized ? window.unmaximize() : window.maximize(),
+  );
+  onWindow(IPC.windowClose, window => window.close());
+  channels.handle(IPC.windowGetState, sender => {
+    const window = windows.senderOf(sender);
+    return window ? windowState(window) : UNKNOWN_WINDOW;
+  });
+  channels.handle(IPC.shellOpenExternal, async (sender, url) => {
+    if (!windows.senderOf(sender) || !isExternalUrl(url)) return false;
+    await windows.openExternal(url);
+    return true;
+  });
+  // No dictation of the system can be reached from here.
+  channels.handle(IPC.windowDictate, () => false);
+
+  function onWindow(channel: string, act: (window: ShellWindow) => void): void {
+    channels.on(channel, sender => {
+      const window = windows.senderOf(sender);
+      if (window) act(window);
+    });
+  }
+}

@@ -1,0 +1,204 @@
+/** The application's windows: how each one opens, loads its page, is shown and goes. */
+import { readFileSync } from 'node:fs';
+import { setTimeout } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
+import { APPLICATION_NAME } from '../../shared/build-settings.ts';
+import { IPC, MOCK_PRELOAD_ARGUMENT, type WindowStateMessage } from '../../shared/ipc.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import type { DesktopShell, MessageSender, ShellWindow, WindowEvent } from '../../shell/shell.ts';
+import type { DevelopmentSwitches } from '../desktop/development-switches.ts';
+import { log } from '../services/log.ts';
+import { MIN_WINDOW_SIZE, placeWindow, settleBounds } from './window-placement.ts';
+import { type AppEntry, guardAppWindow, isTrustedSender } from './window-security.ts';
+import { readSavedWindow, trackWindowState } from './window-state.ts';
+
+/** The canvas colours of the two themes, shown until the page draws. */
+const DARK_CANVAS = '#111214';
+const LIGHT_CANVAS = '#f8f8f8';
+const CONSOLE_TEXT_MAX = 500;
+/** How long a page that hangs can hold up the end of the application. */
+const CLOSING_MAX_MS = 1000;
+
+export interface AppWindowsOptions {
+  readonly shell: DesktopShell;
+  readonly entry: AppEntry;
+  readonly switches: DevelopmentSwitches;
+  readonly bridgeFile: string;
+  /** Remembers where the windows stand. */
+  readonly stateFile: string;
+  /** A window's page could not be loaded. The window goes, unless it is the `last`. */
+  readonly onLoadFailure: (error: unknown, last: boolean) => void;
+  readonly onFocused: () => void;
+  readonly onLastClosed: () => void;
+}
+
+export class AppWindows {
+  readonly #options: AppWindowsOptions;
+  readonly #live = new Set<ShellWindow>();
+  /** To be maximised when first shown. */
+  readonly #pendingMaximize = new WeakSet<ShellWindow>();
+  #main: ShellWindow | undefined;
+
+  constructor(options: AppWindowsOptions) {
+    this.#options = options;
+  }
+
+  get all(): readonly ShellWindow[] {
+    return [...this.#live];
+  }
+
+  /** The window focused last: the one that menus, a second start and dialogs mean. */
+  get main(): ShellWindow | undefined {
+    return this.#main;
+  }
+
+  /** The window whose page truly sent a message; nothing for frames inside it and other pages. */
+  senderOf(sender: MessageSender): ShellWindow | undefined {
+    const { entry, shell } = this.#options;
+    const trusted = this.#live.has(sender.window) && isTrustedSender(sender, entry, shell.os);
+    return trusted ? sender.window : undefined;
+  }
+
+  broadcast(channel: string, payload: unknown): void {
+    for (const window of this.#live) {
+      try {
+        window.send(channel, payload);
+      } catch (error) {
+        log(`window broadcast ${channel}: ${error}`);
+      }
+    }
+  }
+
+  async createWindow(): Promise<ShellWindow> {
+    const { shell, entry, switches, bridgeFile, stateFile } = this.#options;
+    const [screens, dark] = await Promise.all([shell.screens(), shell.isDark()]);
+    const { bounds, maximized } = placeWindow(readSavedWindow(stateFile), screens);
+    const window = await shell.openWindow({
+      title: APPLICATION_NAME,
+      bounds,
+      minimumWidth: Math.min(MIN_WINDOW_SIZE.width, bounds.width),
+      minimumHeight: Math.min(MIN_WINDOW_SIZE.height, bounds.height),
+      backgroundColor: dark ? DARK_CANVAS : LIGHT_CANVAS,
+      bridge: {
+        script: readFileSync(bridgeFile, 'utf8'),
+        arguments: switches.mock ? [MOCK_PRELOAD_ARGUMENT] : [],
+      },
+      ...guardAppWindow(entry, shell.os, url => {
+        this.openExternal(url).catch(error => log(`open external failed: ${messageOf(error)}`));
+      }),
+      mayClose: () => true,
+    });
+    this.#live.add(window);
+    this.#main ??= window;
+    if (maximized) this.#pendingMaximize.add(window);
+    window.events.subscribe(event => this.#follow(window, event));
+    // A page that loads again later leaves a hidden window hidden.
+    const stopWaiting = window.events.subscribe(({ type }) => {
+      if (type !== 'ready-to-show') return;
+      stopWaiting();
+      this.#showRestored(window);
+    });
+    window.events.subscribe(logPage);
+    await settleBounds(window, bounds);
+    trackWindowState(window, stateFile, () => this.#pendingMaximize.has(window));
+    window.load(pageAddress(entry, switches)).catch(error => this.#loadFailed(window, error));
+    return window;
+  }
+
+  async showWindow(): Promise<ShellWindow> {
+    const window = this.#main ?? (await this.createWindow());
+    if (window.state.minimized) window.restore();
+    this.#showRestored(window);
+    window.focus();
+    return window;
+  }
+
+  /** Settles when every page has gone, and has saved what it still had to save. */
+  async closeAll(): Promise<void> {
+    const gone = this.all.map(
+      window =>
+        new Promise<void>(resolve => {
+          window.events.subscribe(({ type }) => type === 'closed' && resolve());
+          window.close();
+        }),
+    );
+    await Promise.race([Promise.all(gone), setTimeout(CLOSING_MAX_MS, undefined, { ref: false })]);
+  }
+
+  async openSettings(): Promise<void> {
+    (await this.showWindow()).send(IPC.windowOpenSettings);
+  }
+
+  async sendCommand(command: string): Promise<void> {
+    (await this.showWindow()).send(IPC.windowCommand, command);
+  }
+
+  /** In the system's browser, unless a developer wants it left alone. */
+  async openExternal(url: string): Promise<void> {
+    const { shell, switches } = this.#options;
+    if (!switches.noBrowser) await shell.openExternal(url);
+  }
+
+  #follow(window: ShellWindow, { type }: WindowEvent): void {
+    switch (type) {
+      case 'focused':
+        this.#main = window;
+        window.send(IPC.windowStateChanged, windowState(window));
+        this.#options.onFocused();
+        break;
+      case 'maximized':
+      case 'unmaximized':
+      case 'blurred':
+        window.send(IPC.windowStateChanged, windowState(window));
+        break;
+      case 'closed':
+        this.#live.delete(window);
+        if (this.#main === window) this.#main = this.all[0];
+        if (this.#live.size === 0) this.#options.onLastClosed();
+    }
+  }
+
+  #showRestored(window: ShellWindow): void {
+    if (this.#pendingMaximize.delete(window)) window.maximize();
+    window.show();
+  }
+
+  #loadFailed(window: ShellWindow, error: unknown): void {
+    if (window.closed) return;
+    const last = this.#live.size === 1;
+    if (!last) window.destroy();
+    this.#options.onLoadFailure(error, last);
+  }
+}
+
+export function windowState(window: ShellWindow): WindowStateMessage {
+  const { maximized, focused } = window.state;
+  return { maximized, focused };
+}
+
+function pageAddress(entry: AppEntry, switches: DevelopmentSwitches): string {
+  const url = new URL(entry.devUrl ?? pathToFileURL(entry.file));
+  if (switches.fast) url.searchParams.set('fast', '1');
+  if (switches.mock) url.searchParams.set('mock', '1');
+  if (switches.startHash) url.hash = switches.startHash;
+  return url.href;
+}
+
+function logPage(event: WindowEvent): void {
+  switch (event.type) {
+    case 'loaded':
+      log('renderer: loaded');
+      break;
+    case 'load-failed':
+      log(`renderer: load failed ${event.code} ${event.description}`);
+      break;
+    case 'page-gone':
+      log(`renderer: gone (${event.reason}, exit ${event.exitCode})`);
+      break;
+    case 'bridge-failed':
+      log(`renderer: ${event.message}`);
+      break;
+    case 'console-error':
+      log(`renderer console: ${event.text.slice(0, CONSOLE_TEXT_MAX)}`);
+  }
+}
