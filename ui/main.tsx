@@ -18,7 +18,7 @@ import { BootFailure } from './frame/boot-failure.tsx';
 import { BootSplash } from './frame/boot-splash.tsx';
 import { systemTheme } from './frame/document-appearance.ts';
 import { markScrolling } from './frame/mark-scrolling.ts';
-import { followModelLink } from './task/follow-model-link.ts';
+import { followModelLink } from './models/follow-model-link.ts';
 
 /** A quicker start shows nothing before its first screen. */
 const SPLASH_DELAY_MS = 350;

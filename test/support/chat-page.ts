@@ -7,7 +7,7 @@ import type { Answers } from './scripted-window.ts';
 
 export const CHAT_ID = 'chat';
 
-const fixture = new URL('../../ui/chat/chat-page.fixture.tsx', import.meta.url);
+const fixture = new URL('../../ui/chats/chat-page.fixture.tsx', import.meta.url);
 
 export async function openChatPage() {
   const opened = await openComponentPage(fixture);

@@ -7,7 +7,7 @@ import { placeChip } from '../../src/application/composer/place-chip.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
-import { useSendRules } from '../task/use-send-rules.ts';
+import { useSendRules } from '../tasks/use-send-rules.ts';
 import { ComposerBox } from './composer-box.tsx';
 import { ComposerTray } from './composer-tray.tsx';
 import { ModelChip } from './model-chip.tsx';

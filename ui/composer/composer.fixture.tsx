@@ -4,9 +4,9 @@ import { chat, question, queued } from '../../test/support/chat-records.ts';
 import { routerModel } from '../../test/support/router-model.ts';
 import { startScriptedWindow } from '../../test/support/scripted-window.ts';
 import { AppProvider, useStore } from '../app/app-context.tsx';
+import { DropArea } from './attachments/drop-area.tsx';
 import { ChatComposer } from './chat-composer.tsx';
-import { DropArea } from './drop-area.tsx';
-import { QueuedMessagesTray } from './queued-messages-tray.tsx';
+import { QueuedMessagesTray } from './queue/queued-messages-tray.tsx';
 import '../tokens.css';
 import '../base.css';
 

@@ -14,7 +14,7 @@ import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
-import { APPROVAL_ICONS } from '../task/approvals-popover.tsx';
+import { APPROVAL_ICONS } from '../tasks/approvals-popover.tsx';
 import type { ChipBinding } from './use-popover-anchors.ts';
 import './task-settings-chips.css';
 

@@ -1,10 +1,10 @@
 import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
-import { ApprovalsPopover } from '../task/approvals-popover.tsx';
-import { FoldersPopover } from '../task/folders-popover.tsx';
-import { IsolationPopover } from '../task/isolation-popover.tsx';
-import { ModelPicker } from '../task/model-picker.tsx';
-import { NetworkPopover } from '../task/network-popover.tsx';
+import { ModelPicker } from '../models/model-picker.tsx';
+import { ApprovalsPopover } from '../tasks/approvals-popover.tsx';
+import { FoldersPopover } from '../tasks/folders-popover.tsx';
+import { IsolationPopover } from '../tasks/isolation-popover.tsx';
+import { NetworkPopover } from '../tasks/network-popover.tsx';
 import type { PopoverAnchors } from './use-popover-anchors.ts';
 
 interface TaskSettingsPopoversProps {

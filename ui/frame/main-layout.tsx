@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
-import { ChatPage } from '../chat/chat-page.tsx';
-import { NewTaskPage } from '../chat/new-task-page.tsx';
+import { ChatPage } from '../chats/chat-page.tsx';
+import { NewTaskPage } from '../chats/new-task-page.tsx';
 import { Sidebar } from '../sidebar/sidebar.tsx';
 import { StatusBanners } from './status-banners.tsx';
 import './main-layout.css';

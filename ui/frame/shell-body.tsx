@@ -1,7 +1,7 @@
 import { useRef } from 'react';
+import { SignInPage } from '../account/sign-in/sign-in-page.tsx';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
-import { SignInPage } from '../sign-in/sign-in-page.tsx';
 import { MainLayout } from './main-layout.tsx';
 import { TitleBar } from './title-bar.tsx';
 import { ToastHost } from './toast-host.tsx';

@@ -1,7 +1,7 @@
-import type { RouterModel } from '../../src/domain/account/router-records.ts';
-import type { MessageAttachment } from '../../src/domain/chats/chat-records.ts';
-import { useT } from '../app/use-t.ts';
-import { Icon } from '../kit/icon.tsx';
+import type { RouterModel } from '../../../src/domain/account/router-records.ts';
+import type { MessageAttachment } from '../../../src/domain/chats/chat-records.ts';
+import { useT } from '../../app/use-t.ts';
+import { Icon } from '../../kit/icon.tsx';
 import { AttachmentCard } from './attachment-card.tsx';
 import './composer-attachments.css';
 

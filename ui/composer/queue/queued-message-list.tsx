@@ -1,12 +1,12 @@
 /** The queue in its order, which the user can change by dragging or by keys. */
 import { type DragEvent, useRef, useState } from 'react';
-import { isBusy } from '../../src/domain/chats/chat-rules.ts';
-import type { MessageQueue } from '../../src/domain/chats/message-queue.ts';
-import { useApp, useStore } from '../app/app-context.tsx';
-import { classNames } from '../kit/class-names.ts';
+import { isBusy } from '../../../src/domain/chats/chat-rules.ts';
+import type { MessageQueue } from '../../../src/domain/chats/message-queue.ts';
+import { useApp, useStore } from '../../app/app-context.tsx';
+import { classNames } from '../../kit/class-names.ts';
+import { useFocusComposer, useFocusComposerAfterwards } from '../use-focus-composer.ts';
 import { QueuedMessageEditor } from './queued-message-editor.tsx';
 import { QueuedMessageRow } from './queued-message-row.tsx';
-import { useFocusComposer, useFocusComposerAfterwards } from './use-focus-composer.ts';
 import type { QueueEditing } from './use-queue-editing.ts';
 
 interface QueuedMessageListProps {

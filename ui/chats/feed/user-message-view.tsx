@@ -3,7 +3,7 @@ import type { MessageAttachment, UserMessage } from '../../../src/domain/chats/c
 import { isBusy } from '../../../src/domain/chats/chat-rules.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
-import { AttachmentCard } from '../../composer/attachment-card.tsx';
+import { AttachmentCard } from '../../composer/attachments/attachment-card.tsx';
 import { useFocusComposer } from '../../composer/use-focus-composer.ts';
 import { useFilePreview } from '../../files/use-file-preview.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';

@@ -1,9 +1,9 @@
 /** Stands in the place of a queued message while its text is changed. */
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import type { QueuedMessage } from '../../src/domain/chats/message-queue.ts';
-import { useT } from '../app/use-t.ts';
-import { Button } from '../kit/button.tsx';
-import '../kit/field.css';
+import type { QueuedMessage } from '../../../src/domain/chats/message-queue.ts';
+import { useT } from '../../app/use-t.ts';
+import { Button } from '../../kit/button.tsx';
+import '../../kit/field.css';
 import './queued-message-editor.css';
 
 interface QueuedMessageEditorProps {

@@ -1,5 +1,7 @@
 import { memo, type ReactNode } from 'react';
 import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
+import { PermissionCard } from '../../decisions/cards/permission-card.tsx';
+import { QuestionCard } from '../../decisions/cards/question-card.tsx';
 import { Markdown } from '../../markdown/markdown.tsx';
 import type { PartOptions } from '../journal/render-part.ts';
 import { PlanCard } from '../parts/plan-card.tsx';
@@ -7,8 +9,6 @@ import { ProposalCard } from '../parts/proposal-card.tsx';
 import { ResultFileCard } from '../parts/result-file-card.tsx';
 import { ShowInPaneButton } from '../parts/show-in-pane-button.tsx';
 import { WidgetFrame } from '../parts/widget-frame.tsx';
-import { PermissionCard } from '../requests/permission-card.tsx';
-import { QuestionCard } from '../requests/question-card.tsx';
 import { ToolCard } from '../tools/tool-card.tsx';
 import { ChapterDivider } from './feed-divider.tsx';
 import { ReasoningView } from './reasoning-view.tsx';

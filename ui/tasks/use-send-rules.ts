@@ -6,8 +6,8 @@ import { projectForSettings, taskProjectKey } from '../../src/domain/projects/pr
 import { useCapabilities, useStore } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
-import type { FreeQuotaBannerProps } from './free-quota-banner.tsx';
-import { useModelSwitch } from './use-model-switch.ts';
+import type { FreeQuotaBannerProps } from '../models/free-quota-banner.tsx';
+import { useModelSwitch } from '../models/use-model-switch.ts';
 
 /** The others are told by the window's banners and the task's place. */
 const SAID_AT_THE_COMPOSER: readonly SendBlockReason[] = [

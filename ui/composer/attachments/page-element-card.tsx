@@ -1,10 +1,10 @@
 /** An element of a web page that goes with a message; pointing at it tells which one it is. */
 import { useId } from 'react';
-import { pageElementTag } from '../../src/domain/browser/page-elements.ts';
-import type { AttachedElement } from '../../src/domain/chats/chat-records.ts';
-import { useT } from '../app/use-t.ts';
-import { Icon } from '../kit/icon.tsx';
-import { IconButton } from '../kit/icon-button.tsx';
+import { pageElementTag } from '../../../src/domain/browser/page-elements.ts';
+import type { AttachedElement } from '../../../src/domain/chats/chat-records.ts';
+import { useT } from '../../app/use-t.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { IconButton } from '../../kit/icon-button.tsx';
 import './page-element-card.css';
 
 interface PageElementCardProps {

@@ -7,11 +7,11 @@ import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
 import { IconButton } from '../kit/icon-button.tsx';
 import { TextField } from '../kit/text-field.tsx';
+import { moveAmongRows } from '../tasks/move-among-rows.ts';
+import { type SettingPopoverProps, TaskPopover } from '../tasks/task-popover.tsx';
+import { useTaskSettingsChange } from '../tasks/use-task-settings-change.ts';
 import { ModelList } from './model-list.tsx';
-import { moveAmongRows } from './move-among-rows.ts';
 import { ReasoningSlider } from './reasoning-slider.tsx';
-import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
-import { useTaskSettingsChange } from './use-task-settings-change.ts';
 import './model-picker.css';
 
 const ROWS = 'input, .task-popover-row';

@@ -1,13 +1,13 @@
 /** One file of a message, in the composer and after it was sent. */
 import { useState } from 'react';
-import { fileSchemeUrl } from '../../src/application/files/workspace-paths.ts';
-import { formatBytes } from '../../src/application/texts/formats.ts';
-import type { MessageAttachment } from '../../src/domain/chats/chat-records.ts';
-import { fileExtension } from '../../src/domain/files/file-names.ts';
-import { useT } from '../app/use-t.ts';
-import { FileIcon } from '../files/file-icon.tsx';
-import { classNames } from '../kit/class-names.ts';
-import { IconButton } from '../kit/icon-button.tsx';
+import { fileSchemeUrl } from '../../../src/application/files/workspace-paths.ts';
+import { formatBytes } from '../../../src/application/texts/formats.ts';
+import type { MessageAttachment } from '../../../src/domain/chats/chat-records.ts';
+import { fileExtension } from '../../../src/domain/files/file-names.ts';
+import { useT } from '../../app/use-t.ts';
+import { FileIcon } from '../../files/file-icon.tsx';
+import { classNames } from '../../kit/class-names.ts';
+import { IconButton } from '../../kit/icon-button.tsx';
 import { PageElementCard } from './page-element-card.tsx';
 import './attachment-card.css';
 

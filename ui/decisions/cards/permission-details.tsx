@@ -2,11 +2,11 @@ import { permissionActionText } from '../../../src/application/texts/permission-
 import type { PermissionPart } from '../../../src/domain/chats/message-parts.ts';
 import { withDeletionsWorded } from '../../../src/domain/git/diff-headings.ts';
 import { useT } from '../../app/use-t.ts';
+import { ScopedStateProvider } from '../../chats/scoped-state.tsx';
+import { TOOL_KIND_ICONS } from '../../chats/tools/tool-kind-icons.ts';
+import { ToolOutputView } from '../../chats/tools/tool-output-view.tsx';
+import { UnifiedDiffView } from '../../chats/tools/unified-diff-view.tsx';
 import { Icon } from '../../kit/icon.tsx';
-import { ScopedStateProvider } from '../scoped-state.tsx';
-import { TOOL_KIND_ICONS } from '../tools/tool-kind-icons.ts';
-import { ToolOutputView } from '../tools/tool-output-view.tsx';
-import { UnifiedDiffView } from '../tools/unified-diff-view.tsx';
 import { withVisibleSigns } from './visible-signs.ts';
 import './permission-details.css';
 

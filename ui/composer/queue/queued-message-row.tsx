@@ -1,12 +1,12 @@
 /** One message that waits, with what can be done to it by pointer and by keys. */
 import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react';
-import type { QueuedMessage } from '../../src/domain/chats/message-queue.ts';
-import { useT } from '../app/use-t.ts';
-import { Button } from '../kit/button.tsx';
-import { classNames } from '../kit/class-names.ts';
-import { Icon } from '../kit/icon.tsx';
-import { IconButton } from '../kit/icon-button.tsx';
-import { Spinner } from '../kit/spinner.tsx';
+import type { QueuedMessage } from '../../../src/domain/chats/message-queue.ts';
+import { useT } from '../../app/use-t.ts';
+import { Button } from '../../kit/button.tsx';
+import { classNames } from '../../kit/class-names.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { IconButton } from '../../kit/icon-button.tsx';
+import { Spinner } from '../../kit/spinner.tsx';
 import './queued-message-row.css';
 
 interface QueuedMessageRowProps extends ComponentProps<'li'> {

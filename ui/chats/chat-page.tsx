@@ -1,11 +1,11 @@
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { DropArea } from '../composer/attachments/drop-area.tsx';
 import { ChatComposer } from '../composer/chat-composer.tsx';
-import { DropArea } from '../composer/drop-area.tsx';
-import { QueuedMessagesTray } from '../composer/queued-messages-tray.tsx';
+import { QueuedMessagesTray } from '../composer/queue/queued-messages-tray.tsx';
+import { goToRequest } from '../decisions/cards/request-keys.tsx';
 import { ChatBody } from './chat-body.tsx';
-import { goToRequest } from './requests/request-keys.tsx';
 import { RetryCallout } from './retry-callout.tsx';
 import './chat-page.css';
 

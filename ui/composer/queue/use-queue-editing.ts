@@ -1,8 +1,8 @@
 /** Edits one queued message at a time. It is held meanwhile, so that it isn't sent half written. */
 import { useEffect, useRef, useState } from 'react';
-import type { QueuedMessage } from '../../src/domain/chats/message-queue.ts';
-import { useApp } from '../app/app-context.tsx';
-import { useAction } from '../app/use-action.ts';
+import type { QueuedMessage } from '../../../src/domain/chats/message-queue.ts';
+import { useApp } from '../../app/app-context.tsx';
+import { useAction } from '../../app/use-action.ts';
 
 export interface QueueEditing {
   /** The message whose editor is open. */

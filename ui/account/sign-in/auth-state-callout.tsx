@@ -1,10 +1,10 @@
 /** The part of the sign-in that changes: why it is needed, the way to it, and the wait for it. */
-import { useApp, useStore } from '../app/app-context.tsx';
-import { useT } from '../app/use-t.ts';
-import { Button } from '../kit/button.tsx';
-import { Callout, CalloutHostContext } from '../kit/callout.tsx';
-import { CopyButton } from '../kit/copy-button.tsx';
-import { Spinner } from '../kit/spinner.tsx';
+import { useApp, useStore } from '../../app/app-context.tsx';
+import { useT } from '../../app/use-t.ts';
+import { Button } from '../../kit/button.tsx';
+import { Callout, CalloutHostContext } from '../../kit/callout.tsx';
+import { CopyButton } from '../../kit/copy-button.tsx';
+import { Spinner } from '../../kit/spinner.tsx';
 import './auth-state-callout.css';
 
 export function AuthStateCallout() {

@@ -7,10 +7,10 @@ import {
   useId,
   useRef,
 } from 'react';
+import { StepFold } from '../../chats/step-fold.tsx';
 import { useFocusComposer, useFocusComposerAfterwards } from '../../composer/use-focus-composer.ts';
 import { Icon } from '../../kit/icon.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
-import { StepFold } from '../step-fold.tsx';
 import { RequestKeys } from './request-keys.tsx';
 import { cancel } from './use-answer-focus.ts';
 import './request-frame.css';

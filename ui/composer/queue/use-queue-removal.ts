@@ -1,6 +1,6 @@
 /** Takes a message out of the queue, and offers for a moment to put it back. */
 import { useEffect, useState } from 'react';
-import { useApp } from '../app/app-context.tsx';
+import { useApp } from '../../app/app-context.tsx';
 
 const UNDO_MS = 5000;
 

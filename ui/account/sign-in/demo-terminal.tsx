@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import { useT } from '../app/use-t.ts';
+import { useT } from '../../app/use-t.ts';
 import { useTypedText } from './use-typed-text.ts';
 import './demo-terminal.css';
 

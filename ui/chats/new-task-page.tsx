@@ -1,7 +1,7 @@
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { DropArea } from '../composer/attachments/drop-area.tsx';
 import { ChatComposer } from '../composer/chat-composer.tsx';
-import { DropArea } from '../composer/drop-area.tsx';
 import './new-task-page.css';
 
 /** Where a task begins: a greeting, and the place to write it. */

@@ -1,11 +1,11 @@
 /** A page on which files can be let go anywhere: they join the draft of its composer. */
 import { type ComponentProps, type DragEvent, useState } from 'react';
-import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
-import { useApp } from '../app/app-context.tsx';
-import { useT } from '../app/use-t.ts';
-import { classNames } from '../kit/class-names.ts';
-import { Icon } from '../kit/icon.tsx';
-import { useFocusComposer } from './use-focus-composer.ts';
+import { draftKeyOf } from '../../../src/application/chats/draft-store.ts';
+import { useApp } from '../../app/app-context.tsx';
+import { useT } from '../../app/use-t.ts';
+import { classNames } from '../../kit/class-names.ts';
+import { Icon } from '../../kit/icon.tsx';
+import { useFocusComposer } from '../use-focus-composer.ts';
 import './drop-area.css';
 
 interface DropAreaProps extends ComponentProps<'div'> {

@@ -13,7 +13,7 @@ import { Icon } from '../../kit/icon.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { Badge } from '../../kit/status-marks.tsx';
 import { TextField } from '../../kit/text-field.tsx';
-import { moveAmongRows } from '../../task/move-among-rows.ts';
+import { moveAmongRows } from '../../tasks/move-among-rows.ts';
 import './question-field.css';
 
 /** Own words count in place of what is picked. */

@@ -1,5 +1,5 @@
-import { useT } from '../app/use-t.ts';
-import { Logo } from '../kit/logo.tsx';
+import { useT } from '../../app/use-t.ts';
+import { Logo } from '../../kit/logo.tsx';
 import { AuthStateCallout } from './auth-state-callout.tsx';
 import { DemoTerminal } from './demo-terminal.tsx';
 import './sign-in-page.css';
