@@ -4,5 +4,5 @@ import manifest from '../../../package.json' with { type: 'json' };
 
 const build: { readonly version: string; readonly packaged?: boolean } = manifest;
 
-export const applicationFolder = join(import.meta.dirname, '../..');
+export const applicationFolder = join(import.meta.dirname, '../../..');
 export const { version, packaged = false } = build;

@@ -7,7 +7,7 @@ import type { ShellWindow } from '../../shell/shell.ts';
 import { developmentSwitches } from '../desktop/development-switches.ts';
 import { AppWindows } from './windows.ts';
 
-const dist = join(import.meta.dirname, '../../dist');
+const dist = join(import.meta.dirname, '../../../dist');
 const folder = disposableFolder();
 const stateFile = join(folder.path, 'window-state.json');
 const page = join(folder.path, 'index.html');

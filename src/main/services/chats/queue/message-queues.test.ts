@@ -269,7 +269,7 @@ test('nothing is sent that could not be taken out of the stored queue', async ()
 test('a queue outlives a sudden end, and waits for the user then', async () => {
   const folder = temporaryFolder();
   const output = await killInTheMidst(
-    `import { Store } from '${import.meta.dirname}/../store/store.ts';
+    `import { Store } from '${import.meta.dirname}/../../store/store.ts';
     import { MessageQueues } from '${import.meta.dirname}/message-queues.ts';
     import { saveStoredQueue } from '${import.meta.dirname}/stored-queues.ts';
     const store = new Store(${JSON.stringify(folder)});
