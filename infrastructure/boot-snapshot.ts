@@ -6,7 +6,7 @@ import type { AppCore } from '../src/application/app/app-core.ts';
 import type { AppState } from '../src/application/app/app-state.ts';
 import type { KnownStates } from '../src/application/ports/create-ports.ts';
 import { LEGACY_DEFAULT_MODEL_ID } from '../src/domain/tasks/task-settings.ts';
-import { isRecord } from '../src/shared/is-record.ts';
+import { isRecord } from '../src/shared/unknown-values.ts';
 
 export const BOOT_SNAPSHOT_KEY = 'tarn.boot.v1';
 export const BOOT_SNAPSHOT_SCHEMA = 4;

@@ -1,6 +1,6 @@
 /** Gives an application started from its source a keyring where the desktop has none for it. */
 import { join } from 'node:path';
-import { messageOf } from '../src/shared/message-of.ts';
+import { messageOf } from '../src/shared/unknown-values.ts';
 import { type PrivateKeyring, startPrivateKeyring } from '../src/shell/system/private-keyring.ts';
 import { dataFolderOf } from './application-data.ts';
 

@@ -7,7 +7,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { makeTranslator, type UiLanguage } from '../src/application/texts/translator.ts';
-import { messageOf } from '../src/shared/message-of.ts';
+import { messageOf } from '../src/shared/unknown-values.ts';
 import type { App } from '../test/support/app.ts';
 import { systemSpeaks } from '../test/support/app-process.ts';
 import { createAppProfile } from '../test/support/app-profile.ts';

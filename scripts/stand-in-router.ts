@@ -1,7 +1,7 @@
 /** Puts the stand-in router beside an application started from its source. */
 import { join } from 'node:path';
 import { packaged } from '../src/main/desktop/application-build.ts';
-import { messageOf } from '../src/shared/message-of.ts';
+import { messageOf } from '../src/shared/unknown-values.ts';
 import { type LoopbackServer, listenOnLoopback } from '../stand-ins/router/loopback-server.ts';
 import { dataFolderOf } from './application-data.ts';
 

@@ -6,7 +6,7 @@ import {
   uploadBudget,
 } from '../shared/attachments.ts';
 import { IPC } from '../shared/ipc.ts';
-import { messageOf } from '../shared/message-of.ts';
+import { messageOf } from '../shared/unknown-values.ts';
 import type { HostChannels } from './host-channels.ts';
 
 /** Hands dropped or pasted files to the main process: by their path, or else by their bytes. */

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { APPLICATION_NAME } from '../shared/build-settings.ts';
 import { contentSecurityPolicy } from '../shared/csp.ts';
 import { languageOfLocale } from '../shared/language-of-locale.ts';
-import { messageOf } from '../shared/message-of.ts';
+import { messageOf } from '../shared/unknown-values.ts';
 import type { DesktopShell } from '../shell/shell.ts';
 import type { Core } from './core/core.ts';
 import { applicationFolder } from './desktop/application-build.ts';

@@ -20,3 +20,9 @@ export function withoutTrailing(text: string, character: RegExp): string {
   while (end > 0 && character.test(text.charAt(end - 1))) end -= 1;
   return text.slice(0, end);
 }
+
+/** The first line that says something, cut where it gets too long for a title. */
+export function firstLine(text: string, maximum = 120): string {
+  const [line = ''] = text.split(/\r?\n/).filter(each => each.trim() !== '');
+  return cutWithEllipsis(line.trim().replace(/\s+/g, ' '), maximum);
+}

@@ -4,11 +4,11 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { AccountUser } from '../../src/domain/account/auth-state.ts';
-import { toMillionth } from '../../src/domain/account/millionth.ts';
+import { toMillionth } from '../../src/domain/account/money.ts';
 import { ROUTER_KEY_PREFIX } from '../../src/shared/build-settings.ts';
-import { messageOf } from '../../src/shared/message-of.ts';
 import { writeFileAtomicSync } from '../../src/shared/node/atomic-write.ts';
 import { codeOf } from '../../src/shared/node/file-errors.ts';
+import { messageOf } from '../../src/shared/unknown-values.ts';
 import type { Json } from './protocols/protocol.ts';
 
 const FREE_TOKENS_A_MONTH = 1_000_000;

@@ -1,6 +1,6 @@
 /** Completions of every protocol: who may ask, what the model says, and what it costs. */
 import { randomUUID } from 'node:crypto';
-import { toMillionth } from '../../src/domain/account/millionth.ts';
+import { toMillionth } from '../../src/domain/account/money.ts';
 import type { RouterProtocol } from '../../src/domain/account/router-records.ts';
 import { playAnswer } from './answer-player.ts';
 import { HttpFailure } from './http-failure.ts';

@@ -4,7 +4,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { z } from 'zod';
-import { messageOf } from '../../src/shared/message-of.ts';
+import { messageOf } from '../../src/shared/unknown-values.ts';
 import { HttpFailure } from './http-failure.ts';
 import type { ModelRecord } from './models.ts';
 import type { Json } from './protocols/protocol.ts';

@@ -1,8 +1,8 @@
 /** Takes each request as far as its route, and turns every failure into an answer. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { isLoopbackHostname } from '../../src/shared/loopback-hostname.ts';
-import { messageOf } from '../../src/shared/message-of.ts';
 import { BodyAccumulator } from '../../src/shared/node/http-bodies.ts';
+import { messageOf } from '../../src/shared/unknown-values.ts';
 import { HttpFailure } from './http-failure.ts';
 import type { RouterState } from './router-state.ts';
 import { ROUTES } from './routes.ts';

@@ -1,7 +1,7 @@
 /** The paths of the router, as far as the application and its engine use them. */
 import type { RouterProtocol } from '../../src/domain/account/router-records.ts';
-import { isRecord } from '../../src/shared/is-record.ts';
 import { writeJson } from '../../src/shared/node/http-bodies.ts';
+import { isRecord } from '../../src/shared/unknown-values.ts';
 import { tokensOf } from './answer-player.ts';
 import { complete } from './completions.ts';
 import { HttpFailure } from './http-failure.ts';

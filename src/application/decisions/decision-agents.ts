@@ -4,7 +4,7 @@ import { decisionScope } from '../../domain/decisions/decision-scopes.ts';
 import type { Decision } from '../../domain/decisions/decisions.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import type { ExecutionTarget } from '../../domain/tasks/task-settings.ts';
-import { ownValue } from '../../shared/own-value.ts';
+import { ownValue } from '../../shared/unknown-values.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { chatTarget } from '../tasks/task-places.ts';
 

@@ -1,6 +1,6 @@
 /** Texts of files in the editor and the viewer. */
 import { fileExtension, lastSegment } from '../../domain/files/file-names.ts';
-import { ownValue } from '../../shared/own-value.ts';
+import { ownValue } from '../../shared/unknown-values.ts';
 
 export type LineEnding = '\r\n' | '\n';
 

@@ -7,7 +7,7 @@ import {
   routerMessage,
 } from '../../domain/account/router-errors.ts';
 import { CHAT_START_MIN_HOST } from '../../domain/computers/remote-control.ts';
-import { ownValue } from '../../shared/own-value.ts';
+import { ownValue } from '../../shared/unknown-values.ts';
 import { type CodedError, failureMessage, parseCodedError } from './coded-error.ts';
 import { ERROR_TEXT_KEYS } from './error-text-keys.ts';
 import { quotaResetDate } from './formats.ts';

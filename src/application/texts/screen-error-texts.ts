@@ -4,7 +4,7 @@ import { isTranscriptionError } from '../../domain/calls/transcription-errors.ts
 import { CHAT_START_MIN_HOST } from '../../domain/computers/remote-control.ts';
 import { portErrorCode } from '../../domain/ports/port-errors.ts';
 import { type EnrollmentErrorKind, enrollmentErrorKind } from '../../domain/servers/enrollment.ts';
-import { ownValue } from '../../shared/own-value.ts';
+import { ownValue } from '../../shared/unknown-values.ts';
 import { parseCodedError } from './coded-error.ts';
 import { errorMessageText } from './error-texts.ts';
 import { hasTextKey, type TextKey, type Translator } from './translator.ts';

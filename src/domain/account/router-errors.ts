@@ -1,5 +1,5 @@
 /** What the model router says when a request fails; the engine hands its answer on as it came. */
-import { isRecord } from '../../shared/is-record.ts';
+import { isRecord } from '../../shared/unknown-values.ts';
 
 /** Sent before the router gave its reasons a name. */
 const LEGACY_UPSTREAM_MESSAGES: readonly string[] = [

@@ -1,7 +1,7 @@
 /** What the user spent over a time: day by day, by model and by chat. */
 import type { AssistantMessage, ChatRecord, UserMessage } from '../chats/chat-records.ts';
 import { LocalCalendar, type UtcOffset } from './local-calendar.ts';
-import { toMillionth } from './millionth.ts';
+import { toMillionth } from './money.ts';
 
 export const MAX_MONTHS = 12;
 const DAYS = { '7d': 7, '30d': 30 } as const;

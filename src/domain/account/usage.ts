@@ -1,6 +1,6 @@
 /** What answers of models took and cost: one answer, and everything that a chat spent. */
 import type { TurnUsage } from '../chats/chat-records.ts';
-import { toMillionth } from './millionth.ts';
+import { toMillionth } from './money.ts';
 
 export { summarizeUsage, type UsageRange, type UsageSummary } from './usage-summary.ts';
 

@@ -1,8 +1,7 @@
 /** The parts of an answer as another computer sends them. */
 import { z } from 'zod';
-import { isRecord } from '../../shared/is-record.ts';
-import { ownValue } from '../../shared/own-value.ts';
 import { cutWithEllipsis } from '../../shared/text-cutting.ts';
+import { isRecord, ownValue } from '../../shared/unknown-values.ts';
 import type { MessagePart } from '../chats/message-parts.ts';
 import { REASONING_EFFORTS } from '../tasks/task-settings.ts';
 

@@ -2,7 +2,7 @@
  * Failures that their caller must tell apart carry a code beside the message. Only plain text
  * crosses the window bridge: the main process encodes the two there and the page decodes them.
  */
-import { messageOf } from '../../shared/message-of.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 
 export const IPC_ERROR_PREFIX = 'tarn-port-error/1:';
 

@@ -1,6 +1,5 @@
 /** When a scheduled task runs, and what the user says of it. */
-import { isIntegerWithin } from '../../shared/is-integer-within.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { isIntegerWithin, isRecord } from '../../shared/unknown-values.ts';
 import type { ScheduledTask } from '../chats/chat-records.ts';
 import type { TaskSettings } from '../tasks/task-settings.ts';
 

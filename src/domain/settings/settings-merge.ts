@@ -3,7 +3,7 @@
  * merges what it saves, a page what it has not saved yet.
  */
 
-import { isRecord } from '../../shared/is-record.ts';
+import { isRecord } from '../../shared/unknown-values.ts';
 import { VerdalError } from '../ports/port-errors.ts';
 
 type Fields = Readonly<Record<string, unknown>>;

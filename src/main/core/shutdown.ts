@@ -1,5 +1,5 @@
 /** The one order in which the services close, whatever the order in which they were built. */
-import { messageOf } from '../../shared/message-of.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 import { log } from '../services/log.ts';
 
 export interface CloseStep {

@@ -3,7 +3,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { pathToFileURL } from 'node:url';
 import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.ts';
 import { IPC, type PortCallPayload } from '../../shared/ipc.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { isRecord } from '../../shared/unknown-values.ts';
 import type { DesktopShell, MessageSender, ShellWindow } from '../../shell/shell.ts';
 import type { Core } from '../core/core.ts';
 import { createCore } from '../core/create-core.ts';

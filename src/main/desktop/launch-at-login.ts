@@ -3,8 +3,8 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
-import { messageOf } from '../../shared/message-of.ts';
 import { writeFileAtomicSync } from '../../shared/node/atomic-write.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 
 /** Such a start may keep the window out of the way. */
 export const HIDDEN_ARG = '--hidden';

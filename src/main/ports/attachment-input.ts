@@ -4,7 +4,7 @@ import {
   type AttachmentRef,
   collectAttachments,
 } from '../../shared/attachments.ts';
-import { messageOf } from '../../shared/message-of.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 import type { Core } from '../core/core.ts';
 import type { AttachmentRegistry } from '../services/attachments/attachment-registry.ts';
 import { log } from '../services/log.ts';

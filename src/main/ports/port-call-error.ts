@@ -1,7 +1,7 @@
 /** Turns whatever a port method failed with into what its caller may read. */
 import type { core } from 'zod';
 import { legacyPortErrorCode, VerdalError } from '../../domain/ports/port-errors.ts';
-import { messageOf } from '../../shared/message-of.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 import { FileAccessError } from '../services/files/file-access.ts';
 import { log } from '../services/log.ts';
 import { RuntimeError } from '../services/opencode/runtime/runtime-error.ts';

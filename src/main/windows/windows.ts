@@ -4,7 +4,7 @@ import { setTimeout } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { IPC, MOCK_PRELOAD_ARGUMENT, type WindowStateMessage } from '../../shared/ipc.ts';
-import { messageOf } from '../../shared/message-of.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 import type { DesktopShell, MessageSender, ShellWindow, WindowEvent } from '../../shell/shell.ts';
 import type { DevelopmentSwitches } from '../desktop/development-switches.ts';
 import { log } from '../services/log.ts';

@@ -1,5 +1,5 @@
 /** Frees an error report of everything personal or secret before it leaves this computer. */
-import { isRecord } from '../is-record.ts';
+import { isRecord } from '../unknown-values.ts';
 import { type ScrubContext, scrubText, scrubUrl } from './scrub-text.ts';
 import { REDACTED } from './secret-patterns.ts';
 import { isSensitiveFieldName } from './sensitive-fields.ts';

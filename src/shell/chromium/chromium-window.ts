@@ -1,6 +1,6 @@
 /** A window of the application: one page of the browser in a window of its own. */
 import { Emitter } from '../../shared/emitter.ts';
-import { messageOf } from '../../shared/message-of.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 import type { FramePlace } from '../page/messages.ts';
 import {
   PageLoadError,

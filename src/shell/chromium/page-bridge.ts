@@ -1,6 +1,7 @@
 /** Our end of the line to the bridges of one page. */
-import { messageOf } from '../../shared/message-of.ts';
+
 import { SerialQueue } from '../../shared/serial-queue.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 import type { ParcelService } from '../page/envelope.ts';
 import { seal, unseal } from '../page/envelope.ts';
 import { type BridgeMessage, SHELL_FUNCTIONS, type ShellMessage } from '../page/messages.ts';

@@ -2,7 +2,7 @@
 import { lstat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { messageOf } from '../../shared/message-of.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 import type { OsFamily } from '../shell.ts';
 import { openerCall } from './open-external.ts';
 import { type ProgramCall, runOnItsOwn, runProgram } from './run-program.ts';

@@ -1,5 +1,5 @@
 /** What the completion protocols have in common: a request to read, an answer to write. */
-import { isRecord } from '../../../src/shared/is-record.ts';
+import { isRecord } from '../../../src/shared/unknown-values.ts';
 import type { ModelRequest, ToolCall } from '../script.ts';
 
 export type Json = Readonly<Record<string, unknown>>;

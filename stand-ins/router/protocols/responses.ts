@@ -1,4 +1,4 @@
-import { isRecord } from '../../../src/shared/is-record.ts';
+import { isRecord } from '../../../src/shared/unknown-values.ts';
 import type { ModelMessage, ToolCall } from '../script.ts';
 import {
   type BegunAnswer,

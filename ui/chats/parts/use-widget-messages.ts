@@ -1,6 +1,6 @@
 /** Listens to a widget. It is the agent's code: nothing that it says is taken on trust. */
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { isRecord } from '../../../src/shared/is-record.ts';
+import { isRecord } from '../../../src/shared/unknown-values.ts';
 import {
   WIDGET_PROMPT,
   WIDGET_PROMPT_MAX,

@@ -3,7 +3,7 @@ import { question, queued } from '../../../test/support/chat-records.ts';
 import { openComponentPage, stopClock } from '../../../test/support/component-page.ts';
 
 async function openTray() {
-  const opened = await openComponentPage(new URL('composer.fixture.tsx', import.meta.url));
+  const opened = await openComponentPage(new URL('../composer.fixture.tsx', import.meta.url));
   onTestFinished(() => opened[Symbol.asyncDispose]());
   const { page } = opened;
   await page.getByRole('textbox').waitFor();

@@ -1,7 +1,7 @@
 /** Lets the windows, the models and the credits follow the sign-in. */
 import type { AuthState } from '../../../domain/account/auth-state.ts';
 import type { StreamEvent } from '../../../domain/ports/port-events.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import type { AuthService } from '../../services/account/auth-service.ts';
 import { log } from '../../services/log.ts';
 import type { AccountData } from './account.ts';

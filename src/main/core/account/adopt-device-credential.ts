@@ -1,5 +1,5 @@
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { accountBindingIdentity } from '../../services/account/account-identity.ts';
 import type { IssuedCredential } from '../../services/account/device-credential.ts';
 import { log } from '../../services/log.ts';

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import type { AuthService } from '../../services/account/auth-service.ts';
 import { log } from '../../services/log.ts';
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { NO_AGENTS } from '../../../domain/agent/agents.ts';
 import { NO_LANGUAGE_CONSENT } from '../../../domain/language-tools/language-tools.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { developmentSwitches } from '../../desktop/development-switches.ts';
 import type { AgentOptions } from '../../services/agent/agent-options.ts';
 import { AgentService } from '../../services/agent/agent-service.ts';

@@ -4,7 +4,7 @@
  */
 
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { ChatStarts } from '../../services/chats/chat-starts.ts';
 import { ChatTitles } from '../../services/chats/chat-titles.ts';
 import { MessageQueues } from '../../services/chats/queue/message-queues.ts';

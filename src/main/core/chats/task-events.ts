@@ -5,7 +5,7 @@
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { isBusy, isListed } from '../../../domain/chats/chat-rules.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { log } from '../../services/log.ts';
 
 const MAX_PENDING_EVENTS = 8;

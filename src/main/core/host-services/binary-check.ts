@@ -1,5 +1,5 @@
 /** Keeps an agent engine that somebody has changed from running on this computer. */
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { log } from '../../services/log.ts';
 import { type EngineBinary, resolveHostOpencode } from '../../services/opencode/engine-program.ts';
 import { signedBySameSigner } from '../../services/opencode/same-signer.ts';

@@ -2,9 +2,9 @@
 import type { ZodType } from 'zod';
 import { networkDomain } from '../../../domain/sandbox/network-domain.ts';
 import { REASONING_EFFORTS, type ReasoningEffort } from '../../../domain/tasks/task-settings.ts';
-import { isIntegerWithin } from '../../../shared/is-integer-within.ts';
+import { isIntegerWithin } from '../../../shared/unknown-values.ts';
 
-export { isRecord } from '../../../shared/is-record.ts';
+export { isRecord } from '../../../shared/unknown-values.ts';
 
 export const PORT_ID_PATTERN = /^[A-Za-z0-9_.:-]{1,128}$/;
 export const MODEL_ID_MAX = 200;

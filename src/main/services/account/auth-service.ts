@@ -4,7 +4,7 @@ import type { AuthState, SignInFailure } from '../../../domain/account/auth-stat
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
 import type { Listener } from '../../../shared/emitter.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import type { RouterClient } from '../router/router-client.ts';
 import { ServiceEmitter } from '../service-emitter.ts';
 import type { BrowserSignIn } from './browser-sign-in.ts';

@@ -1,11 +1,10 @@
 /** The sealed file in which this computer keeps its sign-in from one start to the next. */
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '../../../shared/is-record.ts';
-import { messageOf } from '../../../shared/message-of.ts';
 import { removeUnfinishedWrites, writeFileAtomic } from '../../../shared/node/atomic-write.ts';
 import { codeOf, tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
+import { isRecord, messageOf } from '../../../shared/unknown-values.ts';
 import { isRouterKey } from '../router/router-key.ts';
 import type { DeviceCredential } from './device-credential.ts';
 import { type Vault, VaultUnavailableError } from './vault.ts';

@@ -1,5 +1,5 @@
 /** Makes the router forget the keys that this computer no longer uses, or never did. */
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import type { RouterClient } from '../router/router-client.ts';
 import { RouterError } from '../router/router-error.ts';
 import type { DeviceCredential } from './device-credential.ts';

@@ -4,8 +4,8 @@
  */
 import { mkdirSync, readFileSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
-import { messageOf } from '../../../shared/message-of.ts';
 import { writeFileAtomicSync } from '../../../shared/node/atomic-write.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { canonicalPath } from '../files/paths.ts';
 import { boundProfileId, parseServerBindingKey } from './account-identity.ts';
 

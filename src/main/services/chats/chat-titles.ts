@@ -8,7 +8,7 @@ import {
   hasAnswer,
   keepsTaskTitle,
 } from '../../../domain/chats/chat-title-prompt.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 
 export interface ChatTitlesOptions {
   readonly chat: (chatId: string) => ChatRecord | null;

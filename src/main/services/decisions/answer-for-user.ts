@@ -11,7 +11,7 @@ import type { DecisionModel } from '../../../domain/decisions/decision-model.ts'
 import type { DecisionTracker } from '../../../domain/decisions/decision-tracker.ts';
 import type { Decision, Delegation, OpenQuestion } from '../../../domain/decisions/decisions.ts';
 import type { AgentProfile } from '../../../domain/settings/settings-document.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 
 export interface DelegationServices {
   readonly messages: (

@@ -11,8 +11,7 @@ import { DecisionTracker } from '../../../domain/decisions/decision-tracker.ts';
 import type { DecisionsSnapshot } from '../../../domain/decisions/decisions.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import type { AgentProfile } from '../../../domain/settings/settings-document.ts';
-import { messageOf } from '../../../shared/message-of.ts';
-import { ownValue } from '../../../shared/own-value.ts';
+import { messageOf, ownValue } from '../../../shared/unknown-values.ts';
 import { answerForUser, type DelegationServices } from './answer-for-user.ts';
 
 export interface DecisionHubOptions extends DelegationServices {

@@ -1,6 +1,6 @@
 /** What an environment may reach, decided by names and addresses alone. */
 import type { NetworkMode } from '../../../domain/tasks/task-settings.ts';
-import { isIntegerWithin } from '../../../shared/is-integer-within.ts';
+import { isIntegerWithin } from '../../../shared/unknown-values.ts';
 import { matchesAllowlist } from './allowlist.ts';
 import { isIPLiteral, isLocalTrustName, isPrivateHostname, normalizeHost } from './host-name.ts';
 import { isInOwnNetwork } from './own-network.ts';

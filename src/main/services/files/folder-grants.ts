@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { readlink, realpath } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, parse, relative, resolve } from 'node:path';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
 import { readProfileSetting, saveProfileSetting } from '../store/profile-settings.ts';
 import type { Store } from '../store/store.ts';
 import { passesThrough } from './chosen-paths.ts';

@@ -3,8 +3,8 @@ import { randomUUID } from 'node:crypto';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
-import { messageOf } from '../../../shared/message-of.ts';
 import { singleFlight } from '../../../shared/single-flight.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { engineFolder } from './engine-folder.ts';
 import { masked } from './masked.ts';
 

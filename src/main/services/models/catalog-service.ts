@@ -1,6 +1,6 @@
 import type { RouterModel } from '../../../domain/account/router-records.ts';
-import { messageOf } from '../../../shared/message-of.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { log } from '../log.ts';
 import type { RouterClient } from '../router/router-client.ts';
 import { RouterError } from '../router/router-error.ts';

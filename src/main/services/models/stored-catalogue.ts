@@ -1,7 +1,7 @@
 /** The models as the profile keeps them, so that there is a list before the router answers. */
 import { z } from 'zod';
 import type { RouterModel } from '../../../domain/account/router-records.ts';
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
 import { listOf } from '../router/record-values.ts';
 import { readProfileSetting, saveProfileSetting } from '../store/profile-settings.ts';
 import type { Store } from '../store/store.ts';

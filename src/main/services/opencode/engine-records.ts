@@ -3,8 +3,7 @@
  * the engine sends stays with the records.
  */
 import { z } from 'zod';
-import { isRecord } from '../../../shared/is-record.ts';
-import { ownValue } from '../../../shared/own-value.ts';
+import { isRecord, ownValue } from '../../../shared/unknown-values.ts';
 
 const time = z.number();
 const text = z.string();

@@ -1,6 +1,6 @@
 /** What a preview may consist of, and what its pages may do. */
 import { fileExtension } from '../../../domain/files/file-names.ts';
-import { ownValue } from '../../../shared/own-value.ts';
+import { ownValue } from '../../../shared/unknown-values.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   html: 'text/html',

@@ -5,7 +5,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import type { FileAccess } from '../files/file-access.ts';
 import { forbidden, streamChecked } from '../files/guarded-open.ts';
 import { isInside } from '../files/paths.ts';

@@ -4,7 +4,7 @@ import { finished } from 'node:stream/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import { routerUsage } from '../../../domain/account/usage.ts';
 import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { TRANSIENT_STATUSES } from '../router/answer-status.ts';
 import type { BodyBudget, BodyReservation } from './body-budget.ts';
 import { Refusal, refuse } from './refusal.ts';

@@ -8,9 +8,9 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { NETWORK_RETRY_DELAYS_MS } from '../../../domain/account/network-retry.ts';
 import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
-import { messageOf } from '../../../shared/message-of.ts';
 import { sameSecret } from '../../../shared/node/same-secret.ts';
 import { tarnClient } from '../../../shared/tarn-client.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { forgetSecret, rememberSecret } from '../secrets.ts';
 import { BodyBudget } from './body-budget.ts';
 import { Refusal, refuse } from './refusal.ts';

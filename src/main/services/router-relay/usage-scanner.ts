@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
 
 const LINE_FEED = 0x0a;
 const LINE_BYTES_MAX = 4 * 1024 * 1024;

@@ -1,5 +1,5 @@
 /** What the status of the router's answer means, and how long it asks to wait. */
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
 import { RouterError } from './router-error.ts';
 
 /** Answers of a gateway whose router is away for the moment. */

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { NETWORK_RETRY_DELAYS_MS } from '../../../domain/account/network-retry.ts';
 import type { BalanceSnapshot } from '../../../domain/account/router-records.ts';
-import { messageOf } from '../../../shared/message-of.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { log } from '../log.ts';
 import { ServiceEmitter } from '../service-emitter.ts';
 import type { RouterClient } from './router-client.ts';

@@ -1,5 +1,5 @@
 /** The text of a streamed answer, as the router sends it event by event. */
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
 import { RouterError } from './router-error.ts';
 
 export interface StreamListeners {

@@ -1,5 +1,5 @@
 import type { FreeQuota, RouterCredits } from '../../../domain/account/router-records.ts';
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
 import { decimalOf } from './record-values.ts';
 import { RouterError } from './router-error.ts';
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
 import { decimalOf, textOr } from './record-values.ts';
 
 /** What the router tells about the key that asks. */

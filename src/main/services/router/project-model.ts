@@ -2,7 +2,7 @@
 
 import type { RouterModel, RouterProtocol } from '../../../domain/account/router-records.ts';
 import { modelVendor } from '../../../domain/models/model-vendor.ts';
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
 import { decimalOf, listOf, textOr } from './record-values.ts';
 
 export const DEFAULT_MODEL_CONTEXT_LENGTH = 8192;

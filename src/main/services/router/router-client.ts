@@ -1,7 +1,7 @@
 /** The model router over HTTP: the one place that knows its paths and the forms of its answers. */
 import type { AccountUser } from '../../../domain/account/auth-state.ts';
 import type { RouterCredits, RouterModel } from '../../../domain/account/router-records.ts';
-import { isRecord } from '../../../shared/is-record.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
 import { readCompletionStream } from './completion-stream.ts';
 import { projectCredits } from './project-credits.ts';
 import { projectKeyInfo, type RouterKeyInfo } from './project-key-info.ts';

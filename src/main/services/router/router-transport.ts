@@ -1,6 +1,7 @@
 /** Carries requests to one router, each with what tells the router who asks. */
-import { messageOf } from '../../../shared/message-of.ts';
+
 import { TARN_CLIENT_HEADER, tarnClient } from '../../../shared/tarn-client.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { failOnStatus } from './answer-status.ts';
 import { patientFetch } from './patient-fetch.ts';
 import { RouterError } from './router-error.ts';

@@ -1,8 +1,8 @@
 /** The loopback ports on which servers in a sandbox listen. */
 import { once } from 'node:events';
 import { createServer } from 'node:net';
-import { isIntegerWithin } from '../../../shared/is-integer-within.ts';
 import { codeOf } from '../../../shared/node/file-errors.ts';
+import { isIntegerWithin } from '../../../shared/unknown-values.ts';
 
 const LOOPBACK_HOSTS = ['127.0.0.1', '::1'] as const;
 

@@ -4,8 +4,8 @@
  */
 import type { HostPermissions, SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
 import type { Isolation, TaskFolder, TaskNetwork } from '../../../domain/tasks/task-settings.ts';
-import { messageOf } from '../../../shared/message-of.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { ServiceEmitter } from '../service-emitter.ts';
 import type { DriverFactory } from './driver-factories.ts';
 import {

@@ -10,8 +10,8 @@ import type {
   SubagentRecord,
 } from '../../../domain/chats/chat-records.ts';
 import type { MessageSearchHit } from '../../../domain/search/message-search.ts';
-import { messageOf } from '../../../shared/message-of.ts';
 import { sqliteTransaction } from '../../../shared/node/sqlite-transaction.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { openProfileDatabase, openProfileDatabaseToRead } from './profile-database.ts';
 import { QUEUE_ROW_PREFIX } from './profile-rows.ts';
 import { StoredChatRecords } from './stored-chat-records.ts';

@@ -1,6 +1,6 @@
 /** Keeps what a profile holds already out of reach of rules that came later. */
 import { equal } from '../../../../domain/settings/settings-merge.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
+import { isRecord } from '../../../../shared/unknown-values.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -1,7 +1,7 @@
 /** Puts chats away, brings them back, and removes them for good. */
 import { rm } from 'node:fs/promises';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { type AgentContext, ENGINE_REQUEST_TIMEOUT_MS } from '../agent-context.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';
 import type { AgentApprovals } from '../permissions/agent-approvals.ts';

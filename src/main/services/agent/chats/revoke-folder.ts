@@ -1,6 +1,6 @@
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentEnvironment } from '../environment/agent-environment.ts';
 import { forgetAnswers, type SettingsChanges } from './settings-changes.ts';

@@ -2,7 +2,7 @@
 import { viaGateway } from '../../../../domain/connectors/connector-catalog.ts';
 import type { ConnectorEntry } from '../../../../domain/settings/settings-document.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
-import { ownValue } from '../../../../shared/own-value.ts';
+import { ownValue } from '../../../../shared/unknown-values.ts';
 import { selectedConnectors } from '../../opencode/config/tool-servers.ts';
 import type { AgentOptions } from '../agent-options.ts';
 import type { RunningEnvironment } from './running-environment.ts';

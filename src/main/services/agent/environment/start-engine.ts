@@ -1,4 +1,4 @@
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { EngineRuntime, EngineStartSpec } from '../../opencode/runtime/engine-runtime.ts';
 import { RuntimeUnreachableError } from '../../opencode/runtime/runtime-error.ts';
 import { startRuntime } from '../../opencode/runtime/start-runtime.ts';

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto';
 import { languageDownloadPolicy } from '../../../../domain/language-tools/language-tools.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { SANDBOX_KEY_PREFIX } from '../../../../shared/build-settings.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { buildConfig } from '../../opencode/config/build-config.ts';
 import { guestImageProgram } from '../../sandbox/guest-paths.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';

@@ -1,6 +1,6 @@
 /** Decides what follows from each thing that the engine reports of its sessions. */
-import { isRecord } from '../../../../shared/is-record.ts';
-import { ownValue } from '../../../../shared/own-value.ts';
+
+import { isRecord, ownValue } from '../../../../shared/unknown-values.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentApprovals } from '../permissions/agent-approvals.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';

@@ -1,6 +1,6 @@
 /** Follows what an environment's engine reports, for as long as the environment runs. */
 import { setTimeout as wait } from 'node:timers/promises';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';

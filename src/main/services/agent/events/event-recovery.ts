@@ -1,5 +1,5 @@
 /** Finds what happened in the engine while its event stream was down. */
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
 import { ENGINE_REQUEST_TIMEOUT_MS } from '../agent-context.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';

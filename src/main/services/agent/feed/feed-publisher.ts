@@ -1,7 +1,7 @@
 /** Stores the feeds of the chats and tells of them, as far as something looks different. */
 import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import { isSame } from '../../../../shared/kept-results.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { StreamMessageWrites } from '../../store/stream-message-writes.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { SessionState } from '../sessions/session-state.ts';

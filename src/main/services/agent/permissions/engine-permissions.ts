@@ -4,8 +4,8 @@
  */
 import { setTimeout as wait } from 'node:timers/promises';
 import { subagentsOf } from '../../../../domain/tasks/task-defaults.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import { shellLine } from '../../opencode/permission-request.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';

@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import path, { posix } from 'node:path';
 import type { RouterModel } from '../../../../domain/account/router-records.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { attachmentFileName } from '../../attachments/attachment-file-name.ts';
 import { imageMimeOf } from '../../attachments/image-type.ts';
 import { readRegistered } from '../../attachments/registered-file.ts';

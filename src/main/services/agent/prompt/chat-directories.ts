@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
-import { messageOf } from '../../../../shared/message-of.ts';
 import { InFlight } from '../../../../shared/single-flight.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';

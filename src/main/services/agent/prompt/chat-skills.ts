@@ -1,6 +1,6 @@
 /** The skills that the agent of a chat finds in its folder. */
 import type { TaskTools } from '../../../../domain/tasks/task-settings.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { AGENT_SKILLS_DIR } from '../../opencode/config/skills-config.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentContext } from '../agent-context.ts';

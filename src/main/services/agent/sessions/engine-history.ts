@@ -1,7 +1,7 @@
 /** Reads a session's history from the engine into what events have already told of it. */
 import { isDeepStrictEqual } from 'node:util';
 import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
+import { isRecord } from '../../../../shared/unknown-values.ts';
 import {
   type EngineMessage,
   type EnginePart,

@@ -1,4 +1,4 @@
-import { toMillionth } from '../../../../domain/account/millionth.ts';
+import { toMillionth } from '../../../../domain/account/money.ts';
 import type { RelayUsage, TurnUsage } from '../../../../domain/chats/chat-records.ts';
 
 /** What a turn took, by what the router reported of its steps. */

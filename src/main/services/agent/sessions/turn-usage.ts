@@ -1,6 +1,6 @@
 /** What a turn took and cost. */
 
-import { toMillionth } from '../../../../domain/account/millionth.ts';
+import { toMillionth } from '../../../../domain/account/money.ts';
 import type { RelayUsage, TurnUsage } from '../../../../domain/chats/chat-records.ts';
 import type { EngineAssistantMessage } from '../../opencode/engine-records.ts';
 import { routedUsage } from './routed-usage.ts';

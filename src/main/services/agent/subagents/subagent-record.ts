@@ -1,6 +1,6 @@
 /** What is shown and stored of a subagent. */
 import type { MessageRecord, SubagentRecord } from '../../../../domain/chats/chat-records.ts';
-import { firstLine } from '../../../../shared/first-line.ts';
+import { firstLine } from '../../../../shared/text-cutting.ts';
 import { latestAnswer, type SessionState } from '../sessions/session-state.ts';
 import { subagentStatus } from './subagent-status.ts';
 

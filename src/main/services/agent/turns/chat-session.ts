@@ -1,7 +1,7 @@
 /** Finds the engine's session in which a chat goes on, or makes one that knows the conversation. */
 import { visibleMessages } from '../../../../domain/chats/chat-rules.ts';
 import { transcriptLines, transcriptTail } from '../../../../domain/chats/chat-transcript.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { ChatSession } from '../agent-context.ts';
 import { loadEngineFolder } from '../environment/engine-folder.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';

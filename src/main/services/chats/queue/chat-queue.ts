@@ -7,7 +7,7 @@ import {
   type QueuedMessage,
 } from '../../../../domain/chats/message-queue.ts';
 import { isOutcomeUnknown, VerdalError } from '../../../../domain/ports/port-errors.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { log } from '../../log.ts';
 import { isEchoed } from '../message-echo.ts';
 import { newQueueId } from './queue-ids.ts';

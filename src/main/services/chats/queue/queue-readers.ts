@@ -11,7 +11,7 @@ import {
   type QueuePause,
 } from '../../../../domain/chats/message-queue.ts';
 import type { AttachmentRef } from '../../../../shared/attachments.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
+import { isRecord } from '../../../../shared/unknown-values.ts';
 import type { RegisteredAttachment } from '../../attachments/attachment-registry.ts';
 
 const PAUSES: readonly QueuePause[] = ['stopped', 'error', 'restart'];

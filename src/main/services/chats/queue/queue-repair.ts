@@ -1,5 +1,5 @@
 import { QUEUE_MAX, QUEUED_TEXT_MAX } from '../../../../domain/chats/message-queue.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
+import { isRecord } from '../../../../shared/unknown-values.ts';
 import {
   type QueuedFile,
   type StoredMessage,

@@ -1,5 +1,5 @@
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { log } from '../../log.ts';
 import type { StoredMessageQueue } from './queue-readers.ts';
 import { NO_QUEUE, type QueueState, storedQueueOf, WRITE_FAILED } from './queue-state.ts';

@@ -1,5 +1,5 @@
 /** The last look at a configuration before an engine gets it. */
-import { isRecord } from '../../../../shared/is-record.ts';
+import { isRecord } from '../../../../shared/unknown-values.ts';
 import { isHttpUrl } from './http-url.ts';
 import { CONFIG_DOCUMENT_LIMIT_BYTES } from './limits.ts';
 import { MESSAGES_NPM } from './model-table.ts';

@@ -1,5 +1,5 @@
 /** The names under which the engine knows the connectors. */
-import { ownValue } from '../../../../shared/own-value.ts';
+import { ownValue } from '../../../../shared/unknown-values.ts';
 import type { ConnectorNames } from './engine-config.ts';
 
 const NAME_MAX = 48;

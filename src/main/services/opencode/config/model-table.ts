@@ -1,5 +1,5 @@
 /** The router's models as the engine knows them. */
-import { toMillionth } from '../../../../domain/account/millionth.ts';
+import { toMillionth } from '../../../../domain/account/money.ts';
 import type { RouterModel } from '../../../../domain/account/router-records.ts';
 import { modelUsableByAgent } from '../../../../domain/models/model-choice.ts';
 import {

@@ -3,7 +3,7 @@ import { accessSync, constants, readdirSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { KnownLanguageServer } from '../../../../domain/language-tools/known-language-servers.ts';
-import { ownValue } from '../../../../shared/own-value.ts';
+import { ownValue } from '../../../../shared/unknown-values.ts';
 
 const IS_WINDOWS = process.platform === 'win32';
 

@@ -5,8 +5,7 @@ import {
   isUpstreamFailure,
   routerMessage,
 } from '../../../../domain/account/router-errors.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
-import { ownValue } from '../../../../shared/own-value.ts';
+import { isRecord, ownValue } from '../../../../shared/unknown-values.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { EngineMessage } from '../engine-records.ts';
 

@@ -1,7 +1,6 @@
 /** The agent's list of steps. */
 import type { PlanPart, PlanStep } from '../../../../domain/chats/message-parts.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
-import { ownValue } from '../../../../shared/own-value.ts';
+import { isRecord, ownValue } from '../../../../shared/unknown-values.ts';
 import { redactSecrets } from '../../secrets.ts';
 import { type EngineToolPart, toolInput } from '../engine-records.ts';
 

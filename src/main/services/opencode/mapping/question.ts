@@ -4,8 +4,8 @@ import type {
   QuestionOption,
   QuestionPart,
 } from '../../../../domain/chats/message-parts.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
 import { cutText } from '../../../../shared/text-cutting.ts';
+import { isRecord } from '../../../../shared/unknown-values.ts';
 import { redactSecrets } from '../../secrets.ts';
 
 const OPTIONS_MAX = 12;

@@ -1,7 +1,7 @@
 /** The agent's words and thoughts, masked. */
 import type { ReasoningPart, TextPart } from '../../../../domain/chats/message-parts.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
+import { isRecord } from '../../../../shared/unknown-values.ts';
 import { redactSecrets, secretRevision } from '../../secrets.ts';
 import type { EngineTextPart } from '../engine-records.ts';
 

@@ -1,7 +1,7 @@
 /** Starts an agent engine in an environment, and hands it over once it serves us and only us. */
 import { randomBytes } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
-import { messageOf } from '../../../../shared/message-of.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { log } from '../../log.ts';
 import type { ChildHandle } from '../../sandbox/sandbox-driver.ts';
 import { forgetSecret, rememberSecret } from '../../secrets.ts';

@@ -1,5 +1,5 @@
 /** What the engine writes into the output of a tool for the model, said anew for people. */
-import { ownValue } from '../../../../shared/own-value.ts';
+import { ownValue } from '../../../../shared/unknown-values.ts';
 import { withLastLineStates, withoutTerminalCodes } from './terminal-codes.ts';
 
 /** Codes that windows word in their own language. */

@@ -1,7 +1,7 @@
 /** The cards of the files that a call of a tool has written. */
 import type { FilePart } from '../../../../domain/chats/message-parts.ts';
 import { previewsInApp } from '../../../../domain/files/preview-kind.ts';
-import { ownValue } from '../../../../shared/own-value.ts';
+import { ownValue } from '../../../../shared/unknown-values.ts';
 import { type EngineToolPart, toolInput, toolMetadata } from '../engine-records.ts';
 import type { MappingContext } from '../mapping/mapping-context.ts';
 import { namedFile, patchedFiles } from './call-files.ts';

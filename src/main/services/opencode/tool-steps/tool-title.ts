@@ -1,7 +1,7 @@
 /** What a step is called: in words that windows translate, else in the agent's own. */
 import type { ToolKind, ToolPart } from '../../../../domain/chats/message-parts.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
 import { uiToolOf } from '../../../../shared/ui-tools.ts';
+import { isRecord } from '../../../../shared/unknown-values.ts';
 import type { ConnectorTool } from '../mapping/mapping-context.ts';
 import { createsFile, namedFile, patchedFiles } from './call-files.ts';
 import {

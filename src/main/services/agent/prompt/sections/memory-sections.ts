@@ -3,8 +3,8 @@ import {
   GLOBAL_INSTRUCTIONS_MAX,
   MEMORY_INDEX_FILE,
 } from '../../../../../domain/memory/memory-files.ts';
-import { messageOf } from '../../../../../shared/message-of.ts';
 import { cutText } from '../../../../../shared/text-cutting.ts';
+import { messageOf } from '../../../../../shared/unknown-values.ts';
 import type { AgentMemory } from '../../agent-options.ts';
 
 const MEMORY_INDEX_MAX = 4000;

@@ -1,0 +1,28 @@
+/** Careful looks at values that came from outside, or were thrown: nothing is known of them. */
+
+/** Whether the value is an object with keys: neither a list nor null. */
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** Whether the value is a whole number from `min` to `max`, which a number keeps exactly. */
+export function isIntegerWithin(value: unknown, min: number, max: number): value is number {
+  return typeof value === 'number' && Number.isSafeInteger(value) && value >= min && value <= max;
+}
+
+/** The message of whatever was thrown. Telling of a failure must not fail: what has no text has an empty one. */
+export function messageOf(error: unknown): string {
+  try {
+    return String(error instanceof Error ? error.message : error);
+  } catch {
+    return '';
+  }
+}
+
+/** For names that come from outside: an inherited member such as "constructor" is none of ours. */
+export function ownValue<Value>(
+  record: Readonly<Record<string, Value>> | null | undefined,
+  key: string,
+): Value | undefined {
+  return record && Object.hasOwn(record, key) ? record[key] : undefined;
+}
