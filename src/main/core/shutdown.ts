@@ -1,4 +1,5 @@
 /** The one order in which the services close, whatever the order in which they were built. */
+import { singleFlight } from '../../shared/single-flight.ts';
 import { messageOf } from '../../shared/unknown-values.ts';
 import { log } from '../services/log.ts';
 
@@ -64,5 +65,33 @@ export async function runCloseSteps(steps: readonly CloseStep[]): Promise<void> 
     } catch (error) {
       log(`shutdown: ${name} failed: ${messageOf(error)}`);
     }
+  }
+}
+
+/** Owns the services of one core: each hands in its close step when it is built. */
+export class Lifetime {
+  readonly #steps: CloseStep[] = [];
+  readonly #closeOnce = singleFlight(() => runCloseSteps(shutdownSequence(this.#steps)));
+  #isClosing = false;
+
+  /** Whether the application has begun to close: nothing new starts any more. */
+  readonly closing = (): boolean => this.#isClosing;
+
+  /** A step without a place in the order fails here, at the start, and not at the end. */
+  add(...steps: readonly CloseStep[]): void {
+    this.#steps.push(...steps);
+    shutdownSequence(steps);
+  }
+
+  /** Runs the steps once, in their order; every call waits for that one run. */
+  close(): Promise<void> {
+    this.#isClosing = true;
+    return this.#closeOnce();
+  }
+
+  /** After a start that failed: closes what was built, the last first. */
+  abandon(): Promise<void> {
+    this.#isClosing = true;
+    return runCloseSteps(this.#steps.toReversed());
   }
 }

@@ -1,5 +1,4 @@
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
-import { singleFlight } from '../../../shared/single-flight.ts';
 import type { AgentService } from '../../services/agent/agent-service.ts';
 import type { CatalogService } from '../../services/models/catalog-service.ts';
 import type { BalanceService } from '../../services/router/balance-service.ts';
@@ -8,6 +7,7 @@ import { ServiceEmitter } from '../../services/service-emitter.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { Account } from '../account/account.ts';
 import type { HostServices } from '../host-services/host-services.ts';
+import { OnDemand } from '../on-demand.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 
@@ -25,30 +25,16 @@ export interface AgentServices {
 }
 
 /** The agents of this computer. Their code would hold up the first window: it loads when needed. */
-export class LocalAgent {
-  /** Once for all who need them; a failure is tried again by the next caller. */
-  readonly load: () => Promise<AgentService>;
+export class LocalAgent extends OnDemand<AgentService> {
   /** What the agents tell, whenever they come. */
-  readonly events = new ServiceEmitter<AgentEvent>();
-  #running: AgentService | undefined;
-  #isClosed = false;
+  readonly events: ServiceEmitter<AgentEvent>;
 
   constructor(services: AgentServices) {
-    this.load = singleFlight(async () => {
-      const { createAgent } = await import('./create-agent.ts');
-      if (this.#isClosed) throw new Error('application-closing');
-      this.#running = createAgent(services, this.events);
-      return this.#running;
-    });
-  }
-
-  /** Undefined until they were needed: nothing of theirs can be at work then. */
-  get running(): AgentService | undefined {
-    return this.#running;
-  }
-
-  async close(): Promise<void> {
-    this.#isClosed = true;
-    await this.#running?.shutdown();
+    const events = new ServiceEmitter<AgentEvent>();
+    super(
+      async () => (await import('./create-agent.ts')).createAgent(services, events),
+      agent => agent.shutdown(),
+    );
+    this.events = events;
   }
 }

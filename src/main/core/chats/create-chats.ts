@@ -5,7 +5,7 @@ import { assertWorksHere } from '../../ports/not-available.ts';
 import type { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
-import type { CloseStep } from '../shutdown.ts';
+import type { Lifetime } from '../shutdown.ts';
 import { type ChatEventServices, type ChatEvents, createChatEvents } from './chat-events.ts';
 import { createChatExecution } from './chat-execution.ts';
 import { createProposals, type Proposals } from './proposals.ts';
@@ -20,11 +20,10 @@ export interface ChatServices extends Omit<ChatEventServices, 'execution'> {
   readonly platform: Pick<ShellPlatform, 'localExecution'>;
   readonly agent: LocalAgent;
   readonly gates: Gates;
+  readonly lifetime: Lifetime;
 }
 
-export function createChats(
-  services: ChatServices,
-): Chats & { readonly closers: readonly CloseStep[] } {
+export function createChats(services: ChatServices): Chats {
   const { store, agent, gates } = services;
   const execution = createChatExecution(services);
   const taskEvents = createTaskEvents({
@@ -47,13 +46,9 @@ export function createChats(
     proposals.onAgentEvent(event);
   });
   const { dispose, ...events } = createChatEvents({ ...services, execution });
-  return {
-    ...events,
-    execution,
-    proposals,
-    closers: [
-      { name: 'chat events', close: dispose },
-      { name: 'agent events', close: unsubscribe },
-    ],
-  };
+  services.lifetime.add(
+    { name: 'chat events', close: dispose },
+    { name: 'agent events', close: unsubscribe },
+  );
+  return { ...events, execution, proposals };
 }

@@ -4,8 +4,8 @@ import type {
 } from '../../services/host-bridge/host-bridge.ts';
 import { log } from '../../services/log.ts';
 import type { BridgeEndpoint } from '../../services/sandbox/host-endpoints.ts';
+import { OnDemand } from '../on-demand.ts';
 import { LOOPBACK } from './host-services.ts';
-import { OnDemandService } from './on-demand-service.ts';
 
 export interface ConnectorGateway {
   readonly handleRequest: NonNullable<HostBridgeOptions['connectorRequest']>;
@@ -19,21 +19,24 @@ export interface CommandJudge {
 export function createBridge(
   connectors: () => ConnectorGateway | undefined,
   agent: () => CommandJudge | undefined,
-): OnDemandService<HostBridgeHandle> {
-  return new OnDemandService(async () => {
-    const { startHostBridge } = await import('../../services/host-bridge/host-bridge.ts');
-    const { registerUiTools } = await import('../../services/host-bridge/register-ui-tools.ts');
-    const bridge = await startHostBridge({
-      host: LOOPBACK,
-      log,
-      connectorRequest: async (request, response) =>
-        (await connectors()?.handleRequest(request, response)) ?? false,
-      allowsUnaskedLine: line => agent()?.approvals.allowsUnaskedLine(line) ?? false,
-      registerTools: server => registerUiTools(server),
-    });
-    log(`host bridge on ${bridge.url}`);
-    return bridge;
-  });
+): OnDemand<HostBridgeHandle> {
+  return new OnDemand(
+    async () => {
+      const { startHostBridge } = await import('../../services/host-bridge/host-bridge.ts');
+      const { registerUiTools } = await import('../../services/host-bridge/register-ui-tools.ts');
+      const bridge = await startHostBridge({
+        host: LOOPBACK,
+        log,
+        connectorRequest: async (request, response) =>
+          (await connectors()?.handleRequest(request, response)) ?? false,
+        allowsUnaskedLine: line => agent()?.approvals.allowsUnaskedLine(line) ?? false,
+        registerTools: server => registerUiTools(server),
+      });
+      log(`host bridge on ${bridge.url}`);
+      return bridge;
+    },
+    service => service.close(),
+  );
 }
 
 export function bridgeEndpoint(bridge: HostBridgeHandle): BridgeEndpoint {

@@ -34,13 +34,13 @@ export function createHostServices(options: HostServicesOptions): HostServices {
     ...createBinaryCheck(platform),
     async ensureServices() {
       const services = [relay, egress.service, bridge];
-      const starts = await Promise.allSettled(services.map(service => service.ensure()));
+      const starts = await Promise.allSettled(services.map(service => service.load()));
       const failure = starts.find(start => start.status === 'rejected');
       if (failure) throw failure.reason;
     },
-    relay: () => relay.running,
+    relay: () => relay.running ?? null,
     egress: () => egress.endpoint(),
-    hostBridge: () => bridge.running && bridgeEndpoint(bridge.running),
+    hostBridge: () => (bridge.running ? bridgeEndpoint(bridge.running) : null),
     repolicy: () => egress.repolicy(),
     closers: () => [
       { name: 'egress proxy', close: () => egress.service.close() },

@@ -9,9 +9,9 @@ import type {
 import { log } from '../../services/log.ts';
 import type { EgressEndpoint } from '../../services/sandbox/host-endpoints.ts';
 import { forgetSecret, rememberSecret } from '../../services/secrets.ts';
+import { OnDemand } from '../on-demand.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import { LOOPBACK } from './host-services.ts';
-import { OnDemandService } from './on-demand-service.ts';
 
 export interface ProxyServices {
   readonly settings: Pick<SettingsService, 'doc'>;
@@ -20,24 +20,27 @@ export interface ProxyServices {
 
 /** The proxy with the policies of all live environments, each found by the environment's token. */
 export class EgressWiring {
-  readonly service: OnDemandService<EgressProxyHandle>;
+  readonly service: OnDemand<EgressProxyHandle>;
   readonly #services: ProxyServices;
   readonly #policies = new EgressPolicies();
   readonly #tasks = new Map<string, TaskSettings>();
 
   constructor(services: ProxyServices) {
     this.#services = services;
-    this.service = new OnDemandService(async () => {
-      const { startEgressProxy } = await import('../../services/egress-proxy/egress-proxy.ts');
-      const { policyFor } = this.#policies;
-      const proxy = await startEgressProxy({ host: LOOPBACK, policyFor, onLog: logDecision });
-      log(`egress proxy on ${LOOPBACK}:${proxy.port}`);
-      return proxy;
-    });
+    this.service = new OnDemand(
+      async () => {
+        const { startEgressProxy } = await import('../../services/egress-proxy/egress-proxy.ts');
+        const { policyFor } = this.#policies;
+        const proxy = await startEgressProxy({ host: LOOPBACK, policyFor, onLog: logDecision });
+        log(`egress proxy on ${LOOPBACK}:${proxy.port}`);
+        return proxy;
+      },
+      service => service.close(),
+    );
   }
 
   endpoint(): EgressEndpoint | null {
-    const proxy = this.service.running;
+    const proxy = this.service.running ?? null;
     return (
       proxy && {
         host: proxy.host,

@@ -2,8 +2,8 @@ import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
 import { log } from '../../services/log.ts';
 import type { RelayRetry } from '../../services/router-relay/relayed-request.ts';
 import type { RelayHandle } from '../../services/router-relay/router-relay.ts';
+import { OnDemand } from '../on-demand.ts';
 import { LOOPBACK } from './host-services.ts';
-import { OnDemandService } from './on-demand-service.ts';
 
 /** Who hears what the engines' requests to the router cost and how they fare. */
 export interface RelayListener {
@@ -21,24 +21,27 @@ export interface RelayServices {
   readonly trace: boolean;
 }
 
-export function createRelay(services: RelayServices): OnDemandService<RelayHandle> {
+export function createRelay(services: RelayServices): OnDemand<RelayHandle> {
   const { auth, agent, trace } = services;
-  return new OnDemandService(async () => {
-    const { startRouterRelay } = await import('../../services/router-relay/router-relay.ts');
-    const relay = await startRouterRelay({
-      host: LOOPBACK,
-      target() {
-        const key = services.key();
-        return key === undefined ? null : { origin: auth.routerUrl(), key };
-      },
-      onUsage: usage => agent()?.recordUsage(usage),
-      onRetry: (sessionId, retry) => agent()?.networkRetry(sessionId, retry),
-      onDrain: (sessionId, draining) => agent()?.usageDraining(sessionId, draining),
-      isOutOfContext: sessionId => agent()?.isOutOfContext(sessionId) ?? false,
-      log,
-      trace,
-    });
-    log(`router relay on ${LOOPBACK}:${relay.port}`);
-    return relay;
-  });
+  return new OnDemand(
+    async () => {
+      const { startRouterRelay } = await import('../../services/router-relay/router-relay.ts');
+      const relay = await startRouterRelay({
+        host: LOOPBACK,
+        target() {
+          const key = services.key();
+          return key === undefined ? null : { origin: auth.routerUrl(), key };
+        },
+        onUsage: usage => agent()?.recordUsage(usage),
+        onRetry: (sessionId, retry) => agent()?.networkRetry(sessionId, retry),
+        onDrain: (sessionId, draining) => agent()?.usageDraining(sessionId, draining),
+        isOutOfContext: sessionId => agent()?.isOutOfContext(sessionId) ?? false,
+        log,
+        trace,
+      });
+      log(`router relay on ${LOOPBACK}:${relay.port}`);
+      return relay;
+    },
+    service => service.close(),
+  );
 }

@@ -4,10 +4,13 @@ import type {
   StoredProject,
 } from '../../../domain/settings/settings-document.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import type { Gates } from '../../ports/gates/gates.ts';
 import { appSettings } from '../../ports/validators/settings/settings-document.ts';
+import type { HostServices } from '../host-services/host-services.ts';
 import { preserveLegacyTaskLists } from './legacy-task-lists.ts';
 import type { LiveSettings, SettingsService } from './settings-service.ts';
-import { expectProjectsWithinLimit } from './stored-projects.ts';
+import { connectorsToStore } from './stored-connectors.ts';
+import { expectProjectsWithinLimit, keepServerHomes } from './stored-projects.ts';
 
 /** Work that a save leaves for later, when the settings are free for others again. */
 export type AfterSave = () => Promise<void>;
@@ -28,6 +31,25 @@ export interface SaveSteps {
   defaultTask(task: TaskSettings, hostSelection?: string): Promise<TaskSettings>;
   /** The domains that tasks may reach by default are others now. */
   networkDefaultsChanged(): void;
+}
+
+interface SaverServices {
+  readonly settings: SettingsService;
+  readonly gates: Pick<Gates, 'defaultTaskFromSave'>;
+  readonly hostServices: Pick<HostServices, 'repolicy'>;
+}
+
+export function createSettingsSaver({
+  settings,
+  gates,
+  hostServices,
+}: SaverServices): SaveSettings {
+  return settingsSaver(settings, {
+    projects: saved => keepServerHomes(saved, settings.doc.projects),
+    connectors: saved => ({ connectors: connectorsToStore(saved, settings.doc.connectors) }),
+    defaultTask: gates.defaultTaskFromSave,
+    networkDefaultsChanged: () => hostServices.repolicy(),
+  });
 }
 
 export function settingsSaver(settings: SettingsService, steps: SaveSteps): SaveSettings {

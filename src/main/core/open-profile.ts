@@ -1,0 +1,69 @@
+/** Opens what every service builds on: the log, and the profile's folder, store and settings. */
+import { mkdirSync, realpathSync } from 'node:fs';
+import { arch, release } from 'node:os';
+import { join } from 'node:path';
+import type { StreamEvent } from '../../domain/ports/port-events.ts';
+import { APPLICATION_NAME } from '../../shared/build-settings.ts';
+import { configureTarnClient } from '../../shared/tarn-client.ts';
+import { isRecord } from '../../shared/unknown-values.ts';
+import { inferLegacyOwner } from '../services/account/profiles.ts';
+import { log, logFlushed, setLogFile } from '../services/log.ts';
+import { readProfileSetting } from '../services/store/profile-settings.ts';
+import { Store } from '../services/store/store.ts';
+import { createSettings } from './settings/create-settings.ts';
+import type { SettingsService } from './settings/settings-service.ts';
+import type { ShellPlatform } from './shell-platform.ts';
+import type { Lifetime } from './shutdown.ts';
+
+export interface Profile {
+  readonly platform: ShellPlatform;
+  readonly lifetime: Lifetime;
+  /** The folder of this computer, whatever profile is open. */
+  readonly machineData: string;
+  /** The folder of the opened profile. */
+  readonly userData: string;
+  readonly store: Store;
+  readonly settings: SettingsService;
+  /** Whether the application has begun to close. */
+  closing(): boolean;
+  /** Who makes the running call: a window's id, or "window" for the application itself. */
+  caller(): string;
+  /** Tells every window. */
+  send(event: StreamEvent): void;
+}
+
+export function openProfile(platform: ShellPlatform, lifetime: Lifetime): Profile {
+  configureTarnClient(platform);
+  const machineData = folder(platform.path('machineData'));
+  setLogFile(join(machineData, 'verdal.log'));
+  lifetime.add({ name: 'log', close: logFlushed });
+  const { os, version } = platform;
+  log(
+    `start: ${APPLICATION_NAME} ${version}, ${os} ${release()} ${arch()}, Node.js ${process.version}`,
+  );
+  const userData = folder(platform.path('userData'));
+  log(`start: profile ${userData}`);
+  const store = new Store(userData);
+  lifetime.add({ name: 'store', close: () => store.close() });
+  if (platform.switchProfile && userData === machineData) {
+    const bindings = readProfileSetting(store, 'enrolledServerConnections', {});
+    inferLegacyOwner(machineData, isRecord(bindings) ? Object.keys(bindings) : []);
+  }
+  return {
+    platform,
+    lifetime,
+    machineData,
+    userData,
+    store,
+    settings: createSettings(platform, store),
+    closing: lifetime.closing,
+    caller: () => platform.caller?.() ?? 'window',
+    send: event => platform.emit(event),
+  };
+}
+
+/** Creates what is missing, and follows links: services compare paths. */
+function folder(path: string): string {
+  mkdirSync(path, { recursive: true, mode: 0o700 });
+  return realpathSync(path);
+}
