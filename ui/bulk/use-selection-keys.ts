@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { shortcutKey } from '../../src/shared/shortcut-key.ts';
 import { isEditableTarget } from '../kit/editable-target.ts';
 import type { Selection } from './use-selection.ts';
 
@@ -24,12 +25,13 @@ export function useSelectionKeys(
 }
 
 function actionOf(
-  { key, ctrlKey, metaKey }: KeyboardEvent,
+  event: KeyboardEvent,
   selection: Selection,
   startDelete: (() => void) | undefined,
 ): (() => void) | undefined {
+  const key = shortcutKey(event);
   if (key === 'Escape') return selection.clear;
-  if ((ctrlKey || metaKey) && key.toLowerCase() === 'a') return selection.selectAll;
+  if ((event.ctrlKey || event.metaKey) && key === 'a') return selection.selectAll;
   const removes = key === 'Delete' || key === 'Backspace';
   return removes && selection.ids.length > 0 ? startDelete : undefined;
 }

@@ -1,6 +1,7 @@
 /** What the application's menu and the keys of the whole window do, wherever the focus is. */
 import { useEffect } from 'react';
 import type { AppCore } from '../../src/application/app/app-core.ts';
+import { shortcutKey } from '../../src/shared/shortcut-key.ts';
 import { useApp } from '../app/app-context.tsx';
 
 interface Shortcut {
@@ -11,9 +12,8 @@ interface Shortcut {
 
 const SHORTCUTS: readonly Shortcut[] = [
   { matches: isNewTaskKey, run: app => app.chats.newChat() },
-  // By their place on the keyboard: other layouts have letters there.
-  { matches: ({ code }) => code === 'BracketLeft', run: app => app.navigation.goBack() },
-  { matches: ({ code }) => code === 'BracketRight', run: app => app.navigation.goForward() },
+  { matches: event => shortcutKey(event) === '[', run: app => app.navigation.goBack() },
+  { matches: event => shortcutKey(event) === ']', run: app => app.navigation.goForward() },
 ];
 
 export function WindowCommands({ enabled }: { readonly enabled: boolean }): null {
@@ -47,8 +47,6 @@ export function useGlobalShortcuts(enabled: boolean): void {
   }, [app, enabled]);
 }
 
-/** A layout without Latin letters has the key where an English one has it. */
-function isNewTaskKey({ key, code, shiftKey, altKey }: KeyboardEvent): boolean {
-  const isN = /^[ -~]$/.test(key) ? key.toLowerCase() === 'n' : code === 'KeyN';
-  return isN && !shiftKey && !altKey;
+function isNewTaskKey(event: KeyboardEvent): boolean {
+  return shortcutKey(event) === 'n' && !event.shiftKey && !event.altKey;
 }

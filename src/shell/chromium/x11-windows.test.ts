@@ -125,6 +125,24 @@ test('a double click on the title maximises it, and a drag takes it out of that'
     });
 });
 
+// By the numbers of the keys: for a name, xdotool would put the Latin letter on a spare key.
+test.each([
+  ['ru', { a: 38, c: 54, v: 55, p: 33 }],
+  ['fr', { a: 24, c: 54, v: 55, p: 33 }],
+  ['us dvorak', { a: 38, c: 31, v: 60, p: 27 }],
+])('in the layout "%s" text is copied and pasted, and nothing is printed', async (layout, keys) => {
+  await promisify(execFile)('setxkbmap', layout.split(' '));
+  await evaluate(
+    window,
+    `document.body.innerHTML = '<textarea>${layout}</textarea>';
+    document.querySelector('textarea').focus();
+    onkeydown = event => { window.lastKey = event }`,
+  );
+  await xdotool('key', ...[keys.a, keys.c, keys.v, keys.v, keys.p].map(key => `37+${key}`));
+  const seen = `[document.querySelector('textarea').value, window.lastKey?.defaultPrevented]`;
+  await expect.poll(() => evaluate(window, seen)).toEqual([layout + layout, true]);
+});
+
 test('the window manager cannot close it against the will of the application', async () => {
   await xdotool('key', 'alt+F4');
   await expect.poll(() => closeRequests).toBe(1);

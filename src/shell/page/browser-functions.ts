@@ -1,3 +1,5 @@
+import { shortcutKey } from '../../shared/shortcut-key.ts';
+
 /** Keeps the keys and menus of the browser out of the application's windows. */
 export function silenceBrowser(): void {
   // The page's own listeners come first, though they are added later: they would take a key that
@@ -25,18 +27,19 @@ function silenceKey(event: KeyboardEvent): void {
 }
 
 /** What people edit, select and read with. */
-const TEXT_KEYS = /^([abcivxyz0=+-]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter| )$/i;
-const SHIFTED_TEXT_KEYS = /^([vz=+]|Arrow.*|Home|End)$/i;
+const TEXT_KEYS = /^([abcivxyz0=+-]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter| )$/;
+const SHIFTED_TEXT_KEYS = /^([vz=+]|Arrow.*|Home|End)$/;
 /** Asks to close the window, which the application decides on. */
-const CLOSING_KEY = /^w$/i;
+const CLOSING_KEY = 'w';
 
 function isBrowserKey(event: KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  const key = shortcutKey(event);
   if (/^F\d+$/.test(key)) return !altKey;
   if (key === 'Escape') return shiftKey;
   // With Alt these may type characters.
   if (altKey || !(ctrlKey || metaKey)) return false;
-  return shiftKey ? !SHIFTED_TEXT_KEYS.test(key) : !TEXT_KEYS.test(key) && !CLOSING_KEY.test(key);
+  return shiftKey ? !SHIFTED_TEXT_KEYS.test(key) : !TEXT_KEYS.test(key) && key !== CLOSING_KEY;
 }
 
 function offersText(event: MouseEvent): boolean {

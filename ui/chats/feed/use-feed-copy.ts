@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { shortcutKey } from '../../../src/shared/shortcut-key.ts';
 import { isEditableTarget } from '../../kit/editable-target.ts';
 import { selectedText } from '../../kit/selected-text.ts';
 
@@ -17,8 +18,8 @@ export function useFeedCopy(feedRef: RefObject<HTMLElement | null>): void {
     };
     // The browser's own "all" would begin at the first message that is drawn.
     const selectAll = (event: KeyboardEvent) => {
-      const { code, ctrlKey, metaKey, shiftKey, altKey, target } = event;
-      const isAsked = code === 'KeyA' && (ctrlKey || metaKey) && !shiftKey && !altKey;
+      const { ctrlKey, metaKey, shiftKey, altKey, target } = event;
+      const isAsked = shortcutKey(event) === 'a' && (ctrlKey || metaKey) && !shiftKey && !altKey;
       if (!isAsked || isEditableTarget(target)) return;
       event.preventDefault();
       getSelection()?.selectAllChildren(feed);
