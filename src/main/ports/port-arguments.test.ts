@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import {
   type ArgumentParser,
   type ArgumentTable,
   nullable,
   optional,
+  PORT_ARGUMENTS,
   validatePortArguments,
 } from './port-arguments.ts';
 import { str } from './validators/ipc-validate.ts';
@@ -52,4 +54,20 @@ test('strict limits refuse a list that is otherwise cut, also where it is option
   const args = [[1, 2, 3]];
   expect(validatePortArguments('git.commit', args, false, table)).toEqual([[1, 2]]);
   expect(() => validatePortArguments('git.commit', args, true, table)).toThrow('maximum 2 entries');
+});
+
+test('a value that cannot become a text or a number is refused like any other', () => {
+  const mute = { toString: null, valueOf: null };
+  const inTask = Object.keys(DEFAULT_TASK_SETTINGS).map(field => ({
+    ...DEFAULT_TASK_SETTINGS,
+    [field]: mute,
+  }));
+  const values = [mute, [mute], [[mute]], ...inTask];
+  const table: ArgumentTable = PORT_ARGUMENTS;
+  for (const [method, parsers] of Object.values(table).flatMap(family => Object.entries(family))) {
+    for (const parse of parsers) {
+      for (const value of values)
+        expect(() => parse(value, true, {}), method).not.toThrow(TypeError);
+    }
+  }
 });

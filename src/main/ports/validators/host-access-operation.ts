@@ -6,8 +6,9 @@ import { requestId } from './port-parsers.ts';
  * a new chat, and the one request of the caller.
  */
 export function hostAccessOperation(value: unknown): string {
-  const [, kind, rest] = /^(defaults|chat|create)(?::(.*))?$/s.exec(String(value)) ?? [];
-  if (typeof value !== 'string' || !kind) return refused();
+  if (typeof value !== 'string') return refused();
+  const [, kind, rest] = /^(defaults|chat|create)(?::(.*))?$/s.exec(value) ?? [];
+  if (!kind) return refused();
   if (rest === undefined) return kind === 'defaults' ? value : refused();
   if (kind !== 'chat') {
     requestId(rest);
