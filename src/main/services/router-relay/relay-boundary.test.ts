@@ -1,4 +1,6 @@
 /** What an engine may try in order to reach more than it was given. */
+import { setTimeout as pause } from 'node:timers/promises';
+import { brotliCompressSync, deflateSync, gzipSync, zstdCompressSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { relayTo, serve, USER_KEY } from './fixtures/relay.ts';
 
@@ -123,4 +125,48 @@ test('a body that lies about its length reaches nobody', async () => {
   expect(await post(['Content-Length: 3'], second)).toMatch(/^HTTP\/1.1 200 .*HTTP\/1.1 401 /s);
   expect(await post([chunked, close], '2\r\n45\r\n0')).toMatch(/^HTTP\/1.1 200 /);
   expect(bodies).toEqual(['123', '45']);
+});
+
+test.each<[string, number, string, (text: string) => Buffer]>([
+  ['an error', 401, 'identity', Buffer.from],
+  ['an error in the midst of a stream', 200, 'identity', Buffer.from],
+  ['a gzip error', 400, 'gzip', gzipSync],
+  ['a deflate error', 400, 'deflate', deflateSync],
+  ['a brotli error', 500, 'br', brotliCompressSync],
+  ['a zstd stream', 200, 'zstd', zstdCompressSync],
+])('the key that %s repeats does not reach the engine', async (_, status, encoding, pack) => {
+  const lookalike = `tv_${'x'.repeat(30)}`;
+  const words = (key: string) => `data: {"error":"Ключ t${key}${key}, ${lookalike}"}\n\ntv_u`;
+  const router = await serve(async (_, response) => {
+    const body = pack(words(USER_KEY));
+    response.writeHead(status, {
+      'content-encoding': encoding,
+      'content-length': body.length,
+      'www-authenticate': `Bearer ${USER_KEY}`,
+      'set-cookie': [`key=${USER_KEY}`],
+    });
+    // The pieces end in the midst of the key and of letters.
+    for (let at = 0; at < body.length; at += 6) {
+      response.write(body.subarray(at, at + 6));
+      await pause(1);
+    }
+    response.end();
+  });
+  const { ask } = await relayTo(router, { onUsage: () => {} });
+  const answer = await ask('/v1/messages', { method: 'POST' });
+  expect([answer.status, await answer.text()]).toEqual([status, words('***')]);
+  expect(answer.headers.get('www-authenticate')).toBe('Bearer ***');
+  expect(answer.headers.getSetCookie()).toEqual(['key=***']);
+});
+
+test('an answer that cannot be searched for the key is not passed on', async () => {
+  const router = await serve(({ url = '' }, response) => {
+    const [, encoding] = url.split('?');
+    response.writeHead(401, { 'content-encoding': encoding }).end(USER_KEY);
+  });
+  const { ask } = await relayTo(router);
+  const unknown = await ask('/v1/models?compress');
+  expect(unknown.status).toBe(401);
+  expect(await unknown.text()).not.toContain(USER_KEY);
+  await expect(ask('/v1/models?gzip').then(damaged => damaged.text())).rejects.toThrow();
 });

@@ -1,5 +1,6 @@
 /** One request of an engine, from its arrival until nothing of it is left. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Readable } from 'node:stream';
 import { finished } from 'node:stream/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import { routerUsage } from '../../../domain/account/usage.ts';
@@ -7,8 +8,9 @@ import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { TRANSIENT_STATUSES } from '../router/answer-status.ts';
 import type { BodyBudget, BodyReservation } from './body-budget.ts';
+import { maskedAnswer } from './key-mask.ts';
 import { Refusal, refuse } from './refusal.ts';
-import { engineSessionOf, relayedHeaders } from './relay-headers.ts';
+import { engineSessionOf } from './relay-headers.ts';
 import { announcedSize, receiveBody, TOO_LARGE } from './request-body.ts';
 import type { RouterAnswer, RouterConnection, RouterRequest } from './router-connection.ts';
 import { UsageScanner } from './usage-scanner.ts';
@@ -40,6 +42,8 @@ export interface EngineRequest {
   readonly response: ServerResponse;
   /** Where it goes, with the user's key. */
   readonly upstream: Pick<RouterRequest, 'method' | 'url' | 'headers'>;
+  /** What no answer may bring back to the engine. */
+  readonly key: string;
   readonly completion: boolean;
   readonly trace: (phase: string) => void;
 }
@@ -55,7 +59,7 @@ export class RelayedRequest {
   #retrying = false;
   #closed = false;
   /** The answer whose usage counts even when the engine no longer wants it. */
-  #charged: IncomingMessage | null = null;
+  #charged: Readable | null = null;
   #draining = false;
 
   constructor(services: RelayServices, engine: EngineRequest) {
@@ -155,21 +159,27 @@ export class RelayedRequest {
 
   async #passOn({ answer }: RouterAnswer): Promise<void> {
     this.#reportRetry(null);
-    const { response, completion } = this.#engine;
-    const { statusCode = 502, headers } = answer;
-    response.writeHead(statusCode, relayedHeaders(headers));
+    const { response, key, completion } = this.#engine;
+    const { statusCode = 502 } = answer;
+    const masked = maskedAnswer(answer, key);
+    if (!masked) {
+      answer.destroy();
+      throw new Refusal(statusCode >= 400 ? statusCode : 502, 'Unreadable answer of the router');
+    }
+    const { headers, body } = masked;
+    response.writeHead(statusCode, headers);
     // The engine learns at once that the model has begun.
     response.flushHeaders();
-    answer.pipe(response);
+    body.pipe(response);
     if (!completion || statusCode >= 400 || !this.#services.onUsage) {
-      await finished(answer);
+      await finished(body);
       return;
     }
-    this.#charged = answer;
+    this.#charged = body;
     const scanner = new UsageScanner();
-    answer.on('data', chunk => scanner.push(chunk));
+    body.on('data', chunk => scanner.push(chunk));
     try {
-      await finished(answer);
+      await finished(body);
       this.#reportUsage(scanner);
     } finally {
       if (this.#draining) this.#reportDrain(false);

@@ -177,6 +177,7 @@ class RouterRelay implements RelayHandle {
     const completion = isCompletion(method, path);
     return {
       upstream: { method, url, headers: routerHeaders(headers, own) },
+      key: target.key,
       completion,
       trace: completion && this.#options.trace ? this.#tracer() : () => {},
     };
