@@ -3,7 +3,7 @@
 import { AppCore } from '../src/application/app/app-core.ts';
 import { initialAppState } from '../src/application/app/app-state.ts';
 import { createPorts } from '../src/application/ports/create-ports.ts';
-import { languageOfLocale } from '../src/shared/language-of-locale.ts';
+import { languageOfLocale } from '../src/shared/area-texts.ts';
 import { type HostBridge, startupCapabilities } from './desktop-bridge.ts';
 
 /** Settles when everything that the first screen needs is there. */

@@ -3,8 +3,8 @@ import {
   type RENDERER_REPORT_KINDS,
   RENDERER_REPORT_LIMITS,
 } from '../src/shared/error-reports/window-reports.ts';
+import { cutWithEllipsis } from '../src/shared/plain-text.ts';
 import type { PageErrorReport } from '../src/shared/ports-api.ts';
-import { cutWithEllipsis } from '../src/shared/text-cutting.ts';
 
 type ReportKind = (typeof RENDERER_REPORT_KINDS)[number];
 type SendReport = (report: PageErrorReport) => void;

@@ -1,6 +1,6 @@
 /** What the window says when the router, the account or the application itself is in trouble. */
 import { setTimeout as pause } from 'node:timers/promises';
-import { NETWORK_RETRY_DELAYS_MS } from '../../src/domain/account/network-retry.ts';
+import { NETWORK_RETRY_DELAYS_MS } from '../../src/domain/account/router-errors.ts';
 import { STAND_IN_MODELS } from '../../stand-ins/router/models.ts';
 import { finishedTask } from './first-task.ts';
 import type { Screen } from './screens.ts';

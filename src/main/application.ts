@@ -1,9 +1,9 @@
 /** The running application: its windows, its core and its one end. */
 
 import { join } from 'node:path';
+import { languageOfLocale } from '../shared/area-texts.ts';
 import { APPLICATION_NAME } from '../shared/build-settings.ts';
 import { contentSecurityPolicy } from '../shared/csp.ts';
-import { languageOfLocale } from '../shared/language-of-locale.ts';
 import { messageOf } from '../shared/unknown-values.ts';
 import type { DesktopShell } from '../shell/shell.ts';
 import type { Core } from './core/core.ts';

@@ -1,3 +1,5 @@
+/** Our two languages: the form in which texts are written in both, and which one a system gets. */
+
 /** One area of the catalogue: each text in both languages, which name the same placeholders. */
 export function areaTexts<const Texts extends AnyTexts>(
   texts: Texts & SamePlaceholders<Texts>,
@@ -22,3 +24,8 @@ type OneSided<Russian, English> =
 type Placeholder<Text> = Text extends `${string}{${infer Name}}${infer Rest}`
   ? Name | Placeholder<Rest>
   : never;
+
+/** Which of our two languages suits a system whose own is this BCP 47 tag. */
+export function languageOfLocale(locale: string): 'ru' | 'en' {
+  return /^ru(-|$)/i.test(locale) ? 'ru' : 'en';
+}

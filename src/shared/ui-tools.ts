@@ -1,6 +1,5 @@
 /** The tools with which an agent puts cards into its chat: their names, inputs and descriptions. */
 import { z } from 'zod';
-import { SERVER_NAME } from './preview-server-name.ts';
 
 export const UI_TOOLS = [
   'recap',
@@ -20,6 +19,9 @@ const LINE_MAX = 10_000_000;
 
 const PREVIEW_PAGE = /^tarn-preview:\/\/[0-9a-f]{48}\//;
 const WEB_PAGE = /^https?:/i;
+
+/** The name that a task gives to a server that shows its work. */
+export const SERVER_NAME = /^[A-Za-z0-9][A-Za-z0-9._-]{0,39}$/;
 
 /** Whether the address is one that a preview opens: a web page, or a page that the application serves. */
 export function isPreviewUrl(url: string): boolean {

@@ -1,10 +1,11 @@
 /** Plays a model's answer, step by step, in the protocol and the way that the request asks for. */
+
 import type { ServerResponse } from 'node:http';
+import { setTimeout } from 'node:timers/promises';
 import { writeJson } from '../../src/shared/node/http-bodies.ts';
 import { HttpFailure } from './http-failure.ts';
 import type { FinishedAnswer, Protocol } from './protocols/protocol.ts';
 import type { ModelAnswer, ModelRequest, TokenUsage, ToolCall } from './script.ts';
-import { wait } from './wait.ts';
 
 const KEEP_ALIVE = 15_000;
 const SIGNS_A_TOKEN = 4;
@@ -87,4 +88,9 @@ function piecesOf(text: string): readonly string[] {
 /** A rough count, as good as any for a model that isn't there. */
 export function tokensOf(text: string): number {
   return Math.ceil(text.length / SIGNS_A_TOKEN);
+}
+
+/** A pause that keeps no process alive: whoever ends the stand-in need not sit it out. */
+export async function wait(milliseconds: number): Promise<void> {
+  await setTimeout(milliseconds, undefined, { ref: false });
 }

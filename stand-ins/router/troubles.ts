@@ -1,8 +1,8 @@
 /** Faults of the router on demand, so that everybody who talks to it can be seen in trouble. */
 import type { ServerResponse } from 'node:http';
 import { z } from 'zod';
+import { wait } from './answer-player.ts';
 import { HttpFailure } from './http-failure.ts';
-import { wait } from './wait.ts';
 
 export const troubleSchema = z.strictObject({
   /** Only requests whose path begins so; any without it. */

@@ -5,7 +5,7 @@ import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { isBusy } from '../../src/domain/chats/chat-rules.ts';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
-import { useDelayedFlag } from '../kit/delayed-flag.ts';
+import { useDelayedFlag } from '../kit/loading-box.tsx';
 import { ChatSkeleton } from './chat-skeleton.tsx';
 import { MessageFeed } from './feed/message-feed.tsx';
 import { MissingAnswer } from './missing-answer.tsx';

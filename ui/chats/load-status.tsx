@@ -1,4 +1,4 @@
-import { useDelayedFlag } from '../kit/delayed-flag.ts';
+import { useDelayedFlag } from '../kit/loading-box.tsx';
 import { RetryCallout } from './retry-callout.tsx';
 import './load-status.css';
 

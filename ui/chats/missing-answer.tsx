@@ -5,7 +5,7 @@ import { useT } from '../app/use-t.ts';
 import { useFocusComposer } from '../composer/use-focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { Callout } from '../kit/callout.tsx';
-import { useDelayedFlag } from '../kit/delayed-flag.ts';
+import { useDelayedFlag } from '../kit/loading-box.tsx';
 import { StoppedNote } from './feed/answer-end.tsx';
 
 /** The status of a chat and its messages are told one after the other. */

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { durationText } from '../../src/application/texts/duration-text.ts';
+import { durationText } from '../../src/application/texts/formats.ts';
 import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { useInterval } from '../app/use-interval.ts';
 import { useT } from '../app/use-t.ts';

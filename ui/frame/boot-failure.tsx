@@ -1,7 +1,7 @@
 import { startupCapabilities } from '../../infrastructure/desktop-bridge.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import { bootTranslator } from '../../src/application/texts/translator.ts';
-import { cutText } from '../../src/shared/text-cutting.ts';
+import { cutText } from '../../src/shared/plain-text.ts';
 import { Button } from '../kit/button.tsx';
 import { EmptyState } from '../kit/empty-state.tsx';
 import { BareShell } from './bare-shell.tsx';

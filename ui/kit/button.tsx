@@ -1,8 +1,8 @@
 import type { ComponentProps } from 'react';
+import { isShown } from './children.ts';
 import { classNames } from './class-names.ts';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-paths.ts';
-import { isShown } from './shown.ts';
 import { Spinner } from './spinner.tsx';
 import './button.css';
 

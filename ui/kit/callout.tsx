@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useRef } from 'react';
+import { textOfChildren } from './children.ts';
 import { IconButton } from './icon-button.tsx';
-import { textOfChildren } from './text-of-children.ts';
 import './callout.css';
 
 export interface CalloutNotice {

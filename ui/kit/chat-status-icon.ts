@@ -1,6 +1,6 @@
 import type { ChatStatus } from '../../src/domain/chats/chat-records.ts';
 import type { IconName } from './icon-paths.ts';
-import type { Tone } from './tones.ts';
+import type { Tone } from './status-marks.tsx';
 
 interface StatusMark {
   readonly icon: IconName;

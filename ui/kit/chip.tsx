@@ -1,9 +1,9 @@
 import type { ComponentProps } from 'react';
+import { isShown } from './children.ts';
 import { classNames } from './class-names.ts';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-paths.ts';
-import { isShown } from './shown.ts';
-import type { Tone } from './tones.ts';
+import type { Tone } from './status-marks.tsx';
 import './chip.css';
 
 interface ChipProps extends ComponentProps<'button'> {

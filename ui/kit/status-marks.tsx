@@ -3,7 +3,6 @@ import type { ReactNode } from 'react';
 import { classNames } from './class-names.ts';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-paths.ts';
-import type { Tone } from './tones.ts';
 import './status-marks.css';
 
 interface BadgeProps {
@@ -12,6 +11,9 @@ interface BadgeProps {
   readonly children?: ReactNode;
   readonly className?: string | undefined;
 }
+
+/** A tone names a role, not a colour. */
+export type Tone = 'neutral' | 'info' | 'accent' | 'ok' | 'warn' | 'err';
 
 export function Badge({ tone = 'neutral', icon, children, className }: BadgeProps) {
   return (

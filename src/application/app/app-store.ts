@@ -4,7 +4,6 @@
  */
 import { Emitter } from '../../shared/emitter.ts';
 import type { AppState } from './app-state.ts';
-import { shallowMerge } from './shallow-merge.ts';
 
 export type StateChange = Partial<AppState>;
 export type Projection = (state: AppState) => StateChange;
@@ -143,4 +142,15 @@ function withProjection(state: AppState, projection: Projection): AppState {
     console.error('a projection could not be applied', error);
     return state;
   }
+}
+
+/**
+ * The base itself when the change brings nothing new, so that who compares by identity sees that
+ * nothing happened.
+ */
+function shallowMerge<Base extends object>(base: Base, change: Partial<Base>): Base {
+  for (const key in change) {
+    if (!Object.is(base[key], change[key])) return { ...base, ...change };
+  }
+  return base;
 }

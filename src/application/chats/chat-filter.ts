@@ -1,6 +1,6 @@
 /** Finds chats by what the user types. */
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
-import { foldText } from '../../domain/search/fold-text.ts';
+import { foldText } from '../../domain/search/text-query.ts';
 
 /** A chat can have a second name, such as its title in the language of the screens. */
 export function filterChatsByText<Chat extends Pick<ChatRecord, 'title' | 'folder' | 'settings'>>(

@@ -1,5 +1,6 @@
 /** One chat among those of the state. */
-import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+
+import type { ChatRecord, ChatStatus } from '../../domain/chats/chat-records.ts';
 import type { AppState } from '../app/app-state.ts';
 import type { StateChange } from '../app/app-store.ts';
 
@@ -21,4 +22,9 @@ export function patchChat(
   patch: Partial<ChatRecord>,
 ): StateChange {
   return { chats: chats.map(chat => (chat.id === chatId ? { ...chat, ...patch } : chat)) };
+}
+
+/** In a chat that the window doesn't know, nothing is going on. */
+export function chatStatus(state: AppState, chatId: string): ChatStatus {
+  return chatById(state, chatId)?.status ?? 'idle';
 }

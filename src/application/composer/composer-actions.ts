@@ -2,8 +2,7 @@
 import type { MessageAttachment } from '../../domain/chats/chat-records.ts';
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
-import { commandSettingsPatch } from '../tasks/task-commands.ts';
-import { type ExpandedCommand, expandCommand } from './expand-command.ts';
+import { commandSettingsPatch, type ExpandedCommand, expandCommand } from './expand-command.ts';
 
 type Attachments = readonly MessageAttachment[];
 

@@ -1,5 +1,7 @@
 /** A slash command is a saved request: what is typed after its name is put into its template. */
+
 import { MESSAGE_TEXT_MAX } from '../../domain/chats/message-limits.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { TaskCommand } from '../../shared/agent-options-schema.ts';
 
 export interface ExpandedCommand {
@@ -61,4 +63,13 @@ function splitArguments(rest: string): readonly string[] {
 
 function invalidExpansion(): Error {
   return new Error('command-expansion-invalid');
+}
+
+/** What a saved command changes in the task's settings before its text is sent; null for nothing. */
+export function commandSettingsPatch({
+  agent,
+  modelId,
+}: TaskCommand): Pick<Partial<TaskSettings>, 'agent' | 'modelId'> | null {
+  if (!agent && !modelId) return null;
+  return { ...(agent && { agent }), ...(modelId && { modelId }) };
 }

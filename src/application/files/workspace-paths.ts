@@ -3,7 +3,7 @@ import {
   isRemoteWorkspacePath,
   parseRemoteWorkspacePath,
 } from '../../domain/servers/remote-workspace-path.ts';
-import { withoutTrailing } from '../../shared/text-cutting.ts';
+import { withoutTrailing } from '../../shared/plain-text.ts';
 import { isStrictlyInside } from './file-tabs.ts';
 
 const SEPARATOR = /[\\/]/;

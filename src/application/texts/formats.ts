@@ -1,7 +1,9 @@
 /** Numbers, sizes, money and times as the language of the screens writes them. */
+
 import { perMillionTokens, roundToCents } from '../../domain/account/money.ts';
 import type { UiLanguage } from './catalogue.ts';
 import { uiLocale } from './language-forms.ts';
+import type { Translator } from './translator.ts';
 
 const SIZE_UNITS = {
   ru: ['Б', 'КБ', 'МБ', 'ГБ', 'ТБ'],
@@ -91,4 +93,15 @@ export function collapseDoubleDots(text: string): string {
 
 function rounded(value: number, digits: number, language: UiLanguage): string {
   return value.toLocaleString(uiLocale(language), { maximumFractionDigits: digits });
+}
+
+/** In the two largest units: "1m 15s", "1h 1m". */
+export function durationText(t: Translator, milliseconds: number): string {
+  const seconds = Math.floor(milliseconds / 1000);
+  const minutes = Math.floor(seconds / 60);
+  const unit = (name: 'hour' | 'minute' | 'second', value: number) =>
+    value === 0 ? [] : [t(`activity.duration.${name}`, { value })];
+  if (minutes === 0) return t('activity.duration.second', { value: seconds });
+  if (minutes < 60) return [...unit('minute', minutes), ...unit('second', seconds % 60)].join(' ');
+  return [...unit('hour', Math.floor(minutes / 60)), ...unit('minute', minutes % 60)].join(' ');
 }

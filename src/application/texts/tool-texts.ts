@@ -1,5 +1,5 @@
 /** What tools have printed or failed with, where the application's own notes stand in it. */
-import { tellsOfAbort } from '../../domain/agent/aborted-step.ts';
+import { tellsOfAbort } from '../../domain/agent/interruption.ts';
 import { errorMessageText } from './error-texts.ts';
 import type { TextKey, Translator } from './translator.ts';
 

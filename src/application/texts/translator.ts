@@ -1,5 +1,5 @@
 /** Looks up what a screen says, in the user's language and for where the screen is shown. */
-import { languageOfLocale } from '../../shared/language-of-locale.ts';
+import { languageOfLocale } from '../../shared/area-texts.ts';
 import { type ClientPlatform, clientPlatformOf } from '../ports/capabilities.ts';
 import { type TextKey, textOf, type UiLanguage } from './catalogue.ts';
 import { uiLanguage } from './language-forms.ts';

@@ -12,6 +12,9 @@ const FREE_QUOTA_EXHAUSTED = /^free token quota exhausted/i;
 
 type Body = Readonly<Record<string, unknown>>;
 
+/** The waits between the attempts of a network operation that is tried again. */
+export const NETWORK_RETRY_DELAYS_MS: readonly number[] = [3000, 6000, 9000, 12_000, 15_000];
+
 export function routerErrorBody(text: string): Body | null {
   if (!text.trim().startsWith('{')) return null;
   try {

@@ -1,4 +1,5 @@
-/** What the model router tells: its models, the account's credits, and whether it can be reached. */
+/** What the model router gives and tells: keys, models, the account's credits, and whether it can be reached. */
+import { ROUTER_KEY_PREFIX } from '../../shared/build-settings.ts';
 
 export interface RouterModel {
   readonly id: string;
@@ -58,4 +59,10 @@ export interface BalanceSnapshot {
   readonly balance: RouterCredits | null;
   readonly router: RouterStatus;
   readonly fetchedAt: number | null;
+}
+
+const ROUTER_KEY = new RegExp(`^${ROUTER_KEY_PREFIX}_[A-Za-z0-9_-]{20,}$`);
+
+export function isRouterKey(value: unknown): value is string {
+  return typeof value === 'string' && ROUTER_KEY.test(value);
 }

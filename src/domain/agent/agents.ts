@@ -8,6 +8,12 @@ export const PLAN_AGENT = 'verdal-plan';
 
 export const NO_AGENTS: readonly AgentProfile[] = [];
 
+export interface SubagentTitle {
+  readonly title: string;
+  /** Empty when the title doesn't name it. */
+  readonly agent: string;
+}
+
 export function agentOf(settings: TaskSettings): string {
   return settings.agent ?? DEFAULT_AGENT;
 }
@@ -34,4 +40,12 @@ export function profileTaskSettings(
   if (!profile?.permissionRules?.length && !profile?.disabledTools?.length) return settings;
   const permissionRules = [...(profile.permissionRules ?? []), ...(settings.permissionRules ?? [])];
   return { ...settings, permissionRules };
+}
+
+/** Engines put the agent's name behind the title of a subagent's session. */
+export function subagentTitle(sessionTitle: string): SubagentTitle {
+  const title = sessionTitle.trim();
+  const named = /\s\(@([^)]+) subagent\)$/.exec(title);
+  if (!named) return { title, agent: '' };
+  return { title: title.slice(0, named.index).trim(), agent: named[1] ?? '' };
 }

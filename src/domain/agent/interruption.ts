@@ -1,7 +1,11 @@
-/** What becomes of an answer when nothing works on it any more. */
+/** What becomes of an answer and its steps when nothing works on them any more. */
 import type { AssistantMessage, MessageRecord } from '../chats/chat-records.ts';
 import { isOpenQuestion } from '../chats/chat-rules.ts';
 import type { MessagePart } from '../chats/message-parts.ts';
+
+/** How the engine says that a step was stopped before its end. */
+const ABORTED_NOTE =
+  /^(?:tool execution aborted|user aborted the command|the operation was aborted)[.!]?$/i;
 
 /** A card that still waits for the user. */
 export function isOpenRequest(part: MessagePart): boolean {
@@ -50,4 +54,8 @@ function closedPart(part: MessagePart): MessagePart {
     default:
       return part;
   }
+}
+
+export function tellsOfAbort(error: string): boolean {
+  return ABORTED_NOTE.test(error.trim());
 }

@@ -1,5 +1,5 @@
 /** What of a chat is shown, and what it says of itself. */
-import { cutWithEllipsis, withoutTrailing } from '../../shared/text-cutting.ts';
+import { cutWithEllipsis, withoutTrailing } from '../../shared/plain-text.ts';
 import type {
   ChatRecord,
   ChatStatus,

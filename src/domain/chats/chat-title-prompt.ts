@@ -1,6 +1,6 @@
 /** What a model is told, to name a chat after its first finished exchange. */
 
-import { cutText } from '../../shared/text-cutting.ts';
+import { cutText } from '../../shared/plain-text.ts';
 import type { RouterModel } from '../account/router-records.ts';
 import { REASONING_EFFORTS, type ReasoningEffort } from '../tasks/task-settings.ts';
 import type { AssistantMessage, ChatRecord, MessageRecord } from './chat-records.ts';

@@ -1,5 +1,5 @@
 /** How a chat gets its title: from its first request, from a model, or from the chat it copies. */
-import { cutText, withoutTrailing } from '../../shared/text-cutting.ts';
+import { cutText, withoutTrailing } from '../../shared/plain-text.ts';
 import type { ChatRecord, ChatTitleLabel } from './chat-records.ts';
 
 export const UNTITLED_CHAT = 'Новая задача';

@@ -1,6 +1,6 @@
 /** The parts of an answer as another computer sends them. */
 import { z } from 'zod';
-import { cutWithEllipsis } from '../../shared/text-cutting.ts';
+import { cutWithEllipsis } from '../../shared/plain-text.ts';
 import { isRecord, ownValue } from '../../shared/unknown-values.ts';
 import type { MessagePart } from '../chats/message-parts.ts';
 import { REASONING_EFFORTS } from '../tasks/task-settings.ts';

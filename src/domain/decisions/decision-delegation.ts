@@ -1,6 +1,6 @@
 /** What an agent is told that answers a question for the user, and how its reply is read. */
 
-import { cutText } from '../../shared/text-cutting.ts';
+import { cutText } from '../../shared/plain-text.ts';
 import { isRecord } from '../../shared/unknown-values.ts';
 import type { MessageRecord } from '../chats/chat-records.ts';
 import { transcriptLines, transcriptTail } from '../chats/chat-transcript.ts';

@@ -1,5 +1,5 @@
 /** Names for files that every supported operating system accepts. */
-import { withoutTrailing } from '../../shared/text-cutting.ts';
+import { withoutTrailing } from '../../shared/plain-text.ts';
 
 export const FILE_NAME_CHARS = 80;
 export const FILE_NAME_BYTES = 255;

@@ -8,8 +8,18 @@ export const MEMORY_INDEX_FILE = '_index.md';
 
 const TOPIC_FILE_NAME = /^[\p{L}\p{N}][\p{L}\p{N} ._()-]{0,63}\.md$/u;
 
+/** Where the agent's memory lies in the profile's folder. */
+export const MEMORY_DIR = 'memory';
+
+const MEMORY_DIRECTORY = /^(?:memory|project-memory\/[0-9a-f]{64})$/;
+
 /** The name under which a topic is kept; undefined for a name that no topic can have. */
 export function memoryFileName(text: string): string | undefined {
   const name = text.trim().toLowerCase();
   return TOPIC_FILE_NAME.test(name) && !name.includes('..') ? name : undefined;
+}
+
+/** For a path relative to the profile's folder: the memory of all tasks, or of one project. */
+export function isMemoryDirectory(path: string): boolean {
+  return MEMORY_DIRECTORY.test(path.replaceAll('\\', '/'));
 }

@@ -1,6 +1,6 @@
 /** The answer to the engine when it asks for a tool, by the task's settings of that moment. */
 import { ownValue } from '../../shared/unknown-values.ts';
-import { DOCUMENT_SKILL_NAMES } from '../skills/document-skills.ts';
+import { DOCUMENT_SKILL_NAMES } from '../skills/skills.ts';
 import { subagentsOf } from '../tasks/task-defaults.ts';
 import type { TaskSettings } from '../tasks/task-settings.ts';
 import { permissionMatches } from './permission-globs.ts';

@@ -1,5 +1,5 @@
-/** What the user searches for in the texts of a workspace. */
-import { escapeRegExp } from '../../shared/escape-reg-exp.ts';
+/** What the user searches for, and how texts are compared with it. */
+import { escapeRegExp } from '../../shared/plain-text.ts';
 
 export interface TextQuery {
   readonly text: string;
@@ -23,4 +23,9 @@ export function textQueryRegExp(query: TextQuery): RegExp | null {
   } catch {
     return null;
   }
+}
+
+/** The form in which searches compare texts: people write "е" for "ё". */
+export function foldText(text: string): string {
+  return text.toLowerCase().replaceAll('ё', 'е');
 }

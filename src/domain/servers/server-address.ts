@@ -1,6 +1,6 @@
 /** Which addresses of servers are accepted: no password ever travels in the clear. */
 import { isLoopbackHostname } from '../../shared/loopback-hostname.ts';
-import { withoutTrailing } from '../../shared/text-cutting.ts';
+import { withoutTrailing } from '../../shared/plain-text.ts';
 
 export { isLoopbackHostname };
 

@@ -11,6 +11,15 @@ export interface SkillDraft {
   readonly body: string;
 }
 
+/** The skills that come with the tools for documents, and go with them. */
+export const DOCUMENT_SKILL_NAMES = [
+  'tarn-docx',
+  'tarn-xlsx',
+  'tarn-pptx',
+  'tarn-pdf',
+  'tarn-office-formats',
+] as const;
+
 /** The name as it is kept; undefined for one that no skill can have. */
 export function skillName(text: string): string | undefined {
   return skillNameSchema.safeParse(text.trim()).data;

@@ -92,6 +92,15 @@ export const NO_REMOTE_TOOLS: TaskTools = {
 
 export const DEFAULT_SUBAGENTS: SubagentPolicy = { enabled: true, maxParallel: 4 };
 
+/** The tools that a task can switch off, by the names that cards and services have for them. */
+export type TaskTool = 'computer' | 'browser' | 'servers' | 'terminal';
+
 export function executionTargetOf(settings: TaskSettings): ExecutionTarget {
   return settings.executionTarget ?? { kind: 'local' };
+}
+
+/** Preview servers and terminals are on unless they are switched off. */
+export function isTaskToolEnabled({ tools }: TaskSettings, tool: TaskTool): boolean {
+  if (tool === 'computer') return tools.computerUse;
+  return tools[tool] !== false;
 }

@@ -1,5 +1,3 @@
-import type { UpdateChannel } from './update-channels.ts';
-
 /** A newer build of the application, and how far it has come onto this computer. */
 export type UpdateState = {
   /** The version on offer. */
@@ -19,3 +17,8 @@ export interface ManualUpdate {
   readonly version: string;
   readonly url: string;
 }
+
+/** Which builds of the application the user gets. */
+export const UPDATE_CHANNELS = ['stable', 'nightly'] as const;
+
+export type UpdateChannel = (typeof UPDATE_CHANNELS)[number];

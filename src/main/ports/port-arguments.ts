@@ -35,7 +35,7 @@ import {
   text,
   textQuery,
 } from './validators/port-parsers.ts';
-import { connectorApiKey } from './validators/settings/connector-api-key.ts';
+import { connectorApiKey } from './validators/settings/settings-connectors.ts';
 import { appSettings, settingsSaveBaseline } from './validators/settings/settings-document.ts';
 import { enforceTaskSettingsLimits, taskSettings } from './validators/task-settings.ts';
 import { usageRange, utcOffset } from './validators/usage.ts';

@@ -1,6 +1,5 @@
 /** Frees a text of an error report of secrets, e-mail addresses and the user's name in paths. */
-import { escapeRegExp } from '../escape-reg-exp.ts';
-import { cutText, withoutTrailing } from '../text-cutting.ts';
+import { cutText, escapeRegExp, withoutTrailing } from '../plain-text.ts';
 import { REDACTED, redactPatterns } from './secret-patterns.ts';
 
 export const MAX_STRING_LENGTH = 8192;

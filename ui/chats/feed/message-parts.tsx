@@ -1,12 +1,12 @@
 import { useCallback, useMemo } from 'react';
 import { stepDetailsMode } from '../../../src/application/app/default-settings.ts';
+import { chatStatus } from '../../../src/application/chats/stored-chats.ts';
 import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
 import { useStore } from '../../app/app-context.tsx';
 import { AgentOutput } from '../journal/agent-output.tsx';
 import type { RenderPart } from '../journal/render-part.ts';
 import { RecapActions } from '../parts/recap-actions.tsx';
 import { ScopedStateProvider } from '../scoped-state.tsx';
-import { chatStatus } from './chat-status.ts';
 import { isInLiveTurn } from './live-turn.ts';
 import { PartView } from './part-view.tsx';
 import { useKeptParts } from './use-kept-parts.ts';

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { chatStatus } from '../../../src/application/chats/stored-chats.ts';
 import type { MessageAttachment, UserMessage } from '../../../src/domain/chats/chat-records.ts';
 import { isBusy } from '../../../src/domain/chats/chat-rules.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
@@ -9,7 +10,6 @@ import { useFilePreview } from '../../files/use-file-preview.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { SelectableText } from '../../markdown/selectable-text.tsx';
-import { chatStatus } from './chat-status.ts';
 import { FeedDivider } from './feed-divider.tsx';
 import './user-message-view.css';
 

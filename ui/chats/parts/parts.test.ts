@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { PlanPart, RecapPart } from '../../../src/domain/chats/message-parts.ts';
+import { widgetHeight } from '../../../src/shared/widget-messages.ts';
 import { chat } from '../../../test/support/chat-records.ts';
 import { openComponentPage } from '../../../test/support/component-page.ts';
 import { routerModel } from '../../../test/support/router-model.ts';
 import type { PartsWindow, Scene } from './parts.fixture.tsx';
-import { widgetHeight } from './widget-height.ts';
 
 declare const show: PartsWindow['show'];
 declare const scripted: PartsWindow['scripted'];

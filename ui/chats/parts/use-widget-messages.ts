@@ -5,8 +5,8 @@ import {
   WIDGET_PROMPT,
   WIDGET_PROMPT_MAX,
   WIDGET_SIZE,
+  widgetHeight,
 } from '../../../src/shared/widget-messages.ts';
-import { widgetHeight } from './widget-height.ts';
 
 const WIDGET_PROMPT_GAP_MS = 1000;
 

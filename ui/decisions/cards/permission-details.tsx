@@ -7,8 +7,10 @@ import { TOOL_KIND_ICONS } from '../../chats/tools/tool-kind-icons.ts';
 import { ToolOutputView } from '../../chats/tools/tool-output-view.tsx';
 import { UnifiedDiffView } from '../../chats/tools/unified-diff-view.tsx';
 import { Icon } from '../../kit/icon.tsx';
-import { withVisibleSigns } from './visible-signs.ts';
 import './permission-details.css';
+
+/** Control characters, which draw as nothing, and those that turn the order of what follows. */
+const UNSEEN = /(?![\n\t])[\p{Cc}\u202A-\u202E\u2066-\u2069]/gu;
 
 /** What the agent wants to do, to what, and exactly how. */
 export function PermissionDetails({ part }: { readonly part: PermissionPart }) {
@@ -48,4 +50,12 @@ export function PermissionDetails({ part }: { readonly part: PermissionPart }) {
       )}
     </>
   );
+}
+
+/** Spells out the signs by which a command or a file's name could read as another one. */
+function withVisibleSigns(text: string): string {
+  return text.replace(UNSEEN, sign => {
+    const code = sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0');
+    return `‹U+${code}›`;
+  });
 }

@@ -7,13 +7,13 @@ import {
   defaultDriverFactories,
   platformDriverFactories,
 } from '../../services/sandbox/driver-factories.ts';
+import { firewallRequest } from '../../services/sandbox/firewall-rule.ts';
 import type { FallbackWarning } from '../../services/sandbox/isolation-levels.ts';
 import { DEFAULT_SANDBOX_LIMITS } from '../../services/sandbox/sandbox-driver.ts';
 import { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import { fallbackConsent } from './fallback-consent.ts';
-import { firewallRequest } from './firewall-request.ts';
 
 /** The user has to find the system's question and to answer it. */
 const FIREWALL_REQUEST_TIMEOUT_MS = 2 * 60_000;

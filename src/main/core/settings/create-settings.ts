@@ -5,7 +5,7 @@ import {
   type OnboardingProgress,
 } from '../../../domain/onboarding/onboarding.ts';
 import type { Preferences } from '../../../domain/settings/settings-document.ts';
-import { languageOfLocale } from '../../../shared/language-of-locale.ts';
+import { languageOfLocale } from '../../../shared/area-texts.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { ServiceEmitter } from '../../services/service-emitter.ts';
 import type { Store } from '../../services/store/store.ts';

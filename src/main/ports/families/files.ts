@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { isExecutableFile } from '../../../domain/files/executable-files.ts';
 import { entryNameProblem } from '../../../domain/files/workspace-names.ts';
 import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
-import { writeChosen } from '../../services/files/chosen-paths.ts';
+import { writeChosen, writeExport } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
 import { FileAccessError } from '../../services/files/file-access.ts';
 import { copyInside } from '../../services/files/guarded-open.ts';
@@ -17,7 +17,6 @@ import {
   readTextInside,
   writeText,
 } from '../../services/files/workspace-files.ts';
-import { writeExport } from '../../services/files/write-export.ts';
 import { log } from '../../services/log.ts';
 import { saveTargetOf } from '../gates/save-target.ts';
 import { refuseLocally } from '../local-execution.ts';

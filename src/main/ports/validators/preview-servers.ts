@@ -1,5 +1,5 @@
 import { MAX_LOG_LINES } from '../../../domain/preview-servers/preview-server.ts';
-import { SERVER_NAME } from '../../../shared/preview-server-name.ts';
+import { SERVER_NAME } from '../../../shared/ui-tools.ts';
 import { fail, integer } from './ipc-validate.ts';
 
 export function serverName(value: unknown): string {

@@ -1,4 +1,4 @@
-import { UPDATE_CHANNELS } from '../../../domain/updates/update-channels.ts';
+import { UPDATE_CHANNELS } from '../../../domain/updates/update-state.ts';
 import { choice } from './ipc-validate.ts';
 
 export const updateChannel = choice('update channel', UPDATE_CHANNELS);

@@ -1,7 +1,7 @@
 /** The sign-in that this computer holds: a router key, and whose it is. */
 import type { AccountUser } from '../../../domain/account/auth-state.ts';
+import { isRouterKey } from '../../../domain/account/router-records.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
-import { isRouterKey } from '../router/router-key.ts';
 
 /** A key that was issued to this computer. */
 export interface IssuedCredential {

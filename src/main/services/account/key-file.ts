@@ -1,11 +1,11 @@
 /** The sealed file in which this computer keeps its sign-in from one start to the next. */
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isRouterKey } from '../../../domain/account/router-records.ts';
 import { removeUnfinishedWrites, writeFileAtomic } from '../../../shared/node/atomic-write.ts';
 import { codeOf, tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { isRecord, messageOf } from '../../../shared/unknown-values.ts';
-import { isRouterKey } from '../router/router-key.ts';
 import type { DeviceCredential } from './device-credential.ts';
 import { type Vault, VaultUnavailableError } from './vault.ts';
 

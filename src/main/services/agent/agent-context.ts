@@ -176,3 +176,10 @@ export class AgentContext {
     this.events.emit({ type: 'chat.network', chatId, retry: null });
   }
 }
+
+/** The chat's own session to which this one leads; null for a session that no chat here knows. */
+export function rootOf(context: AgentContext, sessionId: string): ChatSession | null {
+  const sid = context.rootIdOf(sessionId);
+  const state = sid === null ? undefined : context.sessions.get(sid);
+  return sid !== null && state ? { sid, state } : null;
+}

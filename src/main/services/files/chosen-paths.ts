@@ -2,9 +2,12 @@
  * Paths that the user chose in a dialog or dropped on a page may lead anywhere. Inside the roots,
  * though, an agent may have laid a link on the way: there they end where the roots do.
  */
+
 import { readlinkSync } from 'node:fs';
-import { open, stat } from 'node:fs/promises';
+import { lstat, open, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, parse } from 'node:path';
+import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
+import { tolerateMissing } from '../../../shared/node/file-errors.ts';
 import type { FileAccess } from './file-access.ts';
 import { type OpenedFile, openInside, READ_FLAGS } from './guarded-open.ts';
 import { heldPath, holdFolder } from './held-folder.ts';
@@ -73,4 +76,14 @@ function namesOf(path: string): string[] {
     .slice(parse(path).root.length)
     .split(separators)
     .filter(name => name !== '');
+}
+
+/** Writes a file where the user chose. One that it replaces hands on its permissions. */
+export async function writeExport(target: string, data: string | Uint8Array): Promise<void> {
+  const replaced = await lstat(target).catch(tolerateMissing);
+  await writeFileAtomic(target, data, {
+    mode: replaced?.isFile() ? replaced.mode & 0o777 : 0o666 & ~process.umask(),
+    anonymous: true,
+    syncDirectory: false,
+  });
 }

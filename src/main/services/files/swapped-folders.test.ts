@@ -4,14 +4,13 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { whileSwapped } from '../../../../test/support/swapped-folder.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
-import { writeChosen } from './chosen-paths.ts';
+import { writeChosen, writeExport } from './chosen-paths.ts';
 import { copyTree, removeTree } from './copy-tree.ts';
 import { FileAccess } from './file-access.ts';
 import { holdFolder } from './held-folder.ts';
 import { listWorkFolder } from './work-folders.ts';
 import { moveEntry, removeEntry, renameEntry } from './workspace-entries.ts';
 import { findFiles, listDir } from './workspace-files.ts';
-import { writeExport } from './write-export.ts';
 
 const NAMES = Array.from({ length: 2000 }, (_, index) => `${index}`);
 const DURATION_MS = 500;

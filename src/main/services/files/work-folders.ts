@@ -3,8 +3,10 @@ import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WorkFile, WorkFolderListing } from '../../../domain/files/file-listings.ts';
 import { tolerateMissing } from '../../../shared/node/file-errors.ts';
-import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
 import { type HeldFolder, holdFolder, holdSubfolder } from './held-folder.ts';
+
+/** Folders inside a project that its tools fill again by themselves. */
+export const WORKSPACE_CACHE_NAMES = ['node_modules', '__pycache__', '.venv', 'venv', '.cache'];
 
 const CHAT_FOLDER = /^[A-Za-z0-9_-]{1,64}$/;
 /** Folders that tools fill again by themselves. */

@@ -5,10 +5,10 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import type { FoundFile, ListingEntry, TextRead } from '../../../domain/files/file-listings.ts';
 import { MAX_EDIT_BYTES } from '../../../domain/files/preview-kind.ts';
 import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
-import { WORKSPACE_CACHE_NAMES } from './cache-folders.ts';
 import { standsAt } from './file-identity.ts';
 import { type OpenedFile, openInside, READ_FLAGS, readStart } from './guarded-open.ts';
 import { holdFolder } from './held-folder.ts';
+import { WORKSPACE_CACHE_NAMES } from './work-folders.ts';
 
 export const MAX_ENTRIES = 3000;
 const LIST_STAT_CONCURRENCY = 32;

@@ -7,9 +7,8 @@ import { BodyAccumulator, BodyTooLarge } from '../../../shared/node/http-bodies.
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { AllowedCommands } from './allowed-commands.ts';
 import { answerRefusal, BridgeRefusal } from './bridge-refusal.ts';
-import { BridgeTokens } from './bridge-tokens.ts';
+import { BridgeTokens, masked } from './bridge-tokens.ts';
 import type { HostBridgeHandle, HostBridgeOptions } from './host-bridge.ts';
-import { masked } from './masked.ts';
 import { type AdmittedEngine, type ToolSession, ToolSessions } from './tool-sessions.ts';
 
 const PATH = '/mcp';

@@ -5,6 +5,8 @@ import { forgetSecret, rememberSecret } from '../secrets.ts';
 
 const TOKEN_BYTES = 32;
 
+const SHOWN = 6;
+
 export class BridgeTokens {
   readonly #tokens = new Map<string, string>();
 
@@ -35,4 +37,9 @@ export class BridgeTokens {
     const [match] = [...this.#tokens].filter(([, token]) => sameSecret(presented, token));
     return match?.[0] ?? null;
   }
+}
+
+/** Enough of a token or an id to follow it through the log, and too little to use it. */
+export function masked(secret: string | undefined): string {
+  return secret ? `${secret.slice(0, SHOWN)}…` : '(none)';
 }

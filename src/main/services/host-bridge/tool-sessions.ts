@@ -5,8 +5,8 @@ import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { singleFlight } from '../../../shared/single-flight.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
+import { masked } from './bridge-tokens.ts';
 import { engineFolder } from './engine-folder.ts';
-import { masked } from './masked.ts';
 
 const MAX_MCP_SESSIONS_PER_TOKEN = 16;
 

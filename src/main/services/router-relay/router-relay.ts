@@ -6,7 +6,7 @@ import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { NETWORK_RETRY_DELAYS_MS } from '../../../domain/account/network-retry.ts';
+import { NETWORK_RETRY_DELAYS_MS } from '../../../domain/account/router-errors.ts';
 import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
 import { sameSecret } from '../../../shared/node/same-secret.ts';
 import { tarnClient } from '../../../shared/tarn-client.ts';

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { NETWORK_RETRY_DELAYS_MS } from '../../../domain/account/network-retry.ts';
+import { NETWORK_RETRY_DELAYS_MS } from '../../../domain/account/router-errors.ts';
 import type { BalanceSnapshot } from '../../../domain/account/router-records.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';

@@ -1,6 +1,7 @@
 /** The model router over HTTP: the one place that knows its paths and the forms of its answers. */
 import type { AccountUser } from '../../../domain/account/auth-state.ts';
 import type { RouterCredits, RouterModel } from '../../../domain/account/router-records.ts';
+import { isRouterKey } from '../../../domain/account/router-records.ts';
 import { isRecord } from '../../../shared/unknown-values.ts';
 import { readCompletionStream } from './completion-stream.ts';
 import { projectCredits } from './project-credits.ts';
@@ -8,7 +9,6 @@ import { projectKeyInfo, type RouterKeyInfo } from './project-key-info.ts';
 import { projectModel } from './project-model.ts';
 import { textOr } from './record-values.ts';
 import { RouterError } from './router-error.ts';
-import { isRouterKey } from './router-key.ts';
 import {
   RouterTransport,
   type RouterTransportOptions,

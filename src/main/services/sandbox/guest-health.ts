@@ -1,6 +1,6 @@
 /** How a Linux guest is doing, asked with one command. */
 import type { SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
-import { cutText } from '../../../shared/text-cutting.ts';
+import { cutText } from '../../../shared/plain-text.ts';
 import type { ExecResult } from './sandbox-driver.ts';
 
 const COMPLAINT_MAX = 200;

@@ -1,6 +1,6 @@
 /** What the preflight checks of the drivers ask of this computer and its programs. */
 import { mkdir, statfs } from 'node:fs/promises';
-import { cutText } from '../../../shared/text-cutting.ts';
+import { cutText } from '../../../shared/plain-text.ts';
 import type { ExecResult } from './sandbox-driver.ts';
 
 const DETAIL_MAX = 300;

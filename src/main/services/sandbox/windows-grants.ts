@@ -1,6 +1,6 @@
 /** Which folders a sandbox on Windows may be given. Paths are compared as text; no disk is read. */
 import { win32 } from 'node:path';
-import { isMemoryDirectory } from '../../../domain/memory/memory-directory.ts';
+import { isMemoryDirectory } from '../../../domain/memory/memory-files.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { isInside } from '../files/paths.ts';
 import { folderScopesOverlap, writesProfileDotEntry } from './folder-grants.ts';

@@ -1,7 +1,9 @@
-/** Which folder of the user's a chat belongs to, and how its paths look from this computer. */
+/** The folders of a chat: which it belongs to, how its paths look from this computer, which it loses. */
+
 import { resolve } from 'node:path';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
-import { isInside } from '../../files/paths.ts';
+import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
+import { canonicalPath, isInside, isInsideAny } from '../../files/paths.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { connectorForTool } from '../permissions/connector-tools.ts';
@@ -35,4 +37,12 @@ export function mappingContext(context: AgentContext): MappingContext {
       return found && { name: found.connector.name, operation: found.operation };
     },
   };
+}
+
+/** The settings with none of these folders, nor anything inside them, be it by a link. */
+export function withoutFolders(settings: TaskSettings, withdrawn: readonly string[]): TaskSettings {
+  const folders = settings.folders.filter(
+    ({ path }) => !isInsideAny(path, withdrawn) && !isInsideAny(canonicalPath(path), withdrawn),
+  );
+  return folders.length === settings.folders.length ? settings : { ...settings, folders };
 }

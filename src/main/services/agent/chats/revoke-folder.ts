@@ -3,8 +3,8 @@ import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentEnvironment } from '../environment/agent-environment.ts';
+import { withoutFolders } from './chat-folders.ts';
 import { forgetAnswers, type SettingsChanges } from './settings-changes.ts';
-import { withoutFolders } from './without-folders.ts';
 
 export interface RevocationServices {
   readonly context: AgentContext;

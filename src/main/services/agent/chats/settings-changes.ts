@@ -13,8 +13,7 @@ import { RESTART_NOTE, SETTINGS_NOTE } from '../prompt/agent-notes.ts';
 import type { InChatOrder } from '../sessions/agent-sessions.ts';
 import type { AgentTurns } from '../turns/agent-turns.ts';
 import type { TurnServices } from '../turns/turn-services.ts';
-import { grantedProjectFolder } from './chat-folders.ts';
-import { withoutFolders } from './without-folders.ts';
+import { grantedProjectFolder, withoutFolders } from './chat-folders.ts';
 
 const ENVIRONMENT_CHANGES = 'Окружение задачи меняется';
 const SETTINGS_APPLIED = `${SETTINGS_NOTE} Настройки применены. Продолжай исходную задачу с текущего места; выполняющиеся инструменты не перезапускай.`;

@@ -9,8 +9,8 @@ import { startTestEnvironment } from '../../../../../test/support/test-environme
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { engineHome } from '../../opencode/engine-home.ts';
 import type { AgentOptions } from '../agent-options.ts';
-import { EnvironmentBusyError } from './environment-busy-error.ts';
 import type { RunningEnvironment } from './running-environment.ts';
+import { EnvironmentBusyError } from './running-environment.ts';
 
 const NOTHING_OPEN = expect.objectContaining({ open: [] });
 const NEIGHBOUR: TaskSettings['network'] = { mode: 'allowlist', allowlist: ['127.0.0.2'] };

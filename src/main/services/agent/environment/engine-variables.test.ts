@@ -4,7 +4,7 @@ import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { startTestAgent } from '../../../../../test/support/test-agent.ts';
-import { ripgrepPath } from '../../files/ripgrep-path.ts';
+import { ripgrepPath } from './engine-variables.ts';
 
 test('agents search files without the network where the computer has no program for it', async context => {
   if (ripgrepPath() === null) return context.skip();

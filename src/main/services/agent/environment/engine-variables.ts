@@ -1,7 +1,7 @@
 /** The environment variables that the engine needs where it runs, besides those of every engine. */
+import { createRequire } from 'node:module';
 import { delimiter, dirname } from 'node:path';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
-import { ripgrepPath } from '../../files/ripgrep-path.ts';
 import {
   engineHome,
   engineHomeEnv,
@@ -14,6 +14,8 @@ import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentOptions } from '../agent-options.ts';
 
 type Variables = Readonly<Record<string, string>>;
+
+const { resolve } = createRequire(import.meta.url);
 
 export async function engineVariables(
   options: AgentOptions,
@@ -50,4 +52,14 @@ async function hostHome({ workRoot, engineHostHome, log }: AgentOptions): Promis
     ...(engineHostHome !== undefined && { hostHome: engineHostHome, env: {} }),
   });
   return engineHomeEnv(home);
+}
+
+/** The program that searches in files; null on computers for which we have none. */
+export function ripgrepPath(): string | null {
+  const program = process.platform === 'win32' ? 'rg.exe' : 'rg';
+  try {
+    return resolve(`@vscode/ripgrep-${process.platform}-${process.arch}/bin/${program}`);
+  } catch {
+    return null;
+  }
 }

@@ -4,7 +4,6 @@ import type { AgentApprovals } from '../permissions/agent-approvals.ts';
 import { CANCEL_NOTES } from '../permissions/cancel-notes.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
 import { revocations } from './environment-tokens.ts';
-import { failuresOf } from './failures-of.ts';
 import type { RunningEnvironment } from './running-environment.ts';
 
 type StopEngine = () => Promise<void>;
@@ -89,4 +88,17 @@ export class EnvironmentEnd {
       ...revocations(options, env),
     ];
   }
+}
+
+/** Takes every step, whatever becomes of the others, and gives what went wrong. */
+export function failuresOf(steps: readonly (() => void)[]): readonly unknown[] {
+  const failures: unknown[] = [];
+  for (const step of steps) {
+    try {
+      step();
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+  return failures;
 }

@@ -1,9 +1,10 @@
 /** The folders that an environment gets: those of its task, and those with the notes of its agents. */
+
 import type { TaskFolder, TaskSettings } from '../../../../domain/tasks/task-settings.ts';
+import { canonicalPath } from '../../files/paths.ts';
 import { GUEST_MOUNT_ROOT, GUEST_WORK_DIR } from '../../sandbox/guest-paths.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentOptions } from '../agent-options.ts';
-import { permissionRootAliases } from './permission-root-aliases.ts';
 
 type Notes = Pick<AgentOptions, 'memory'>;
 
@@ -41,4 +42,12 @@ export function engineWorkFolder({ capabilities, workdir }: SandboxDriver): stri
 
 function memoryFolders({ memory }: Notes, scopes: MemoryScopes): readonly string[] {
   return memory ? scopes.map(scope => memory.dir(scope)) : [];
+}
+
+/** The names under which the agent's requests may mean the granted folders. */
+export function permissionRootAliases(
+  folders: readonly string[],
+  driver: Pick<SandboxDriver, 'guestPath'> | null,
+): readonly string[] {
+  return folders.flatMap(folder => [driver?.guestPath(folder) ?? folder, canonicalPath(folder)]);
 }

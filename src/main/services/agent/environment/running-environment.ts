@@ -36,3 +36,12 @@ export interface RunningEnvironment {
   /** The folder of each chat that has worked here, as the engine sees it. */
   readonly dirs: Map<string, string>;
 }
+
+/** The chat needs another environment than the one in which somebody works now. */
+export class EnvironmentBusyError extends Error {
+  override readonly name = 'EnvironmentBusyError';
+
+  constructor() {
+    super('another task is running in a different environment');
+  }
+}

@@ -15,9 +15,9 @@ import {
   type EnvironmentEndpoints,
   environmentConfig,
 } from './environment-config.ts';
+import { failuresOf } from './environment-end.ts';
 import { engineWorkFolder, mountedFolders, prepareMemory } from './environment-folders.ts';
 import { revocations, type ServiceTokens } from './environment-tokens.ts';
-import { failuresOf } from './failures-of.ts';
 import type { RunningEnvironment } from './running-environment.ts';
 import { type EngineAttempts, startEngine } from './start-engine.ts';
 

@@ -2,8 +2,8 @@
 import { z } from 'zod';
 import type { PermissionDecision } from '../../../../domain/chats/message-parts.ts';
 import { permissionRequest } from '../../opencode/engine-records.ts';
+import { rootOf } from '../agent-context.ts';
 import { permissionCard } from '../permissions/permission-card.ts';
-import { rootOf } from '../sessions/root-session.ts';
 import type { EventHandler } from './event-handler.ts';
 import { cardPlace } from './request-place.ts';
 

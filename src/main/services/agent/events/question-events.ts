@@ -2,10 +2,10 @@
 import { z } from 'zod';
 import { isOpenQuestion } from '../../../../domain/chats/chat-rules.ts';
 import type { QuestionPart } from '../../../../domain/chats/message-parts.ts';
-import { cutText } from '../../../../shared/text-cutting.ts';
+import { cutText } from '../../../../shared/plain-text.ts';
 import { mapQuestion } from '../../opencode/mapping/question.ts';
 import { redactSecrets } from '../../secrets.ts';
-import { rootOf } from '../sessions/root-session.ts';
+import { rootOf } from '../agent-context.ts';
 import type { EventHandler } from './event-handler.ts';
 import { cardPlace } from './request-place.ts';
 

@@ -2,6 +2,7 @@
 import { realpath } from 'node:fs/promises';
 import { isBusy } from '../../../../domain/chats/chat-rules.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
+import { isTaskToolEnabled } from '../../../../domain/tasks/task-settings.ts';
 import { canonicalPath, isInsideAny } from '../../files/paths.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';
@@ -10,7 +11,6 @@ import { callerSession } from './bridge-callers.ts';
 import type { BrowserTask } from './external-actions.ts';
 import type { ExternalApprovals } from './external-approvals.ts';
 import { listedChat } from './task-chat.ts';
-import { isTaskToolEnabled } from './task-tools.ts';
 
 const OUTSIDE = 'File is outside this task';
 

@@ -1,10 +1,11 @@
 /** Leave for a step on the user's desktop. */
+
+import { isTaskToolEnabled } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';
 import { callerSession } from './bridge-callers.ts';
 import type { ApprovalResult, HostAction } from './external-actions.ts';
 import type { ExternalApprovals } from './external-approvals.ts';
-import { isTaskToolEnabled } from './task-tools.ts';
 
 const DENIED: ApprovalResult = { decision: 'deny' };
 const UNKNOWN: ApprovalResult = {

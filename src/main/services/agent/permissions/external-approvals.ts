@@ -10,6 +10,7 @@ import type {
   ToolKind,
 } from '../../../../domain/chats/message-parts.ts';
 import type { ActionLabel } from '../../../../domain/permissions/permission-cards.ts';
+import { isTaskToolEnabled } from '../../../../domain/tasks/task-settings.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';
@@ -19,7 +20,6 @@ import { CANCEL_NOTE_LABELS, CANCEL_NOTES } from './cancel-notes.ts';
 import type { ApprovalResult } from './external-actions.ts';
 import type { UserAnswer } from './permission-answer.ts';
 import { chatSettingsKey } from './task-chat.ts';
-import { isTaskToolEnabled } from './task-tools.ts';
 
 const NOT_LOADED = 'Задача не загружена, откройте её и повторите';
 

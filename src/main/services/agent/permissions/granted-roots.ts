@@ -1,7 +1,7 @@
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { memoryScopes } from '../chats/chat-folders.ts';
-import { permissionRootAliases } from '../environment/permission-root-aliases.ts';
+import { permissionRootAliases } from '../environment/environment-folders.ts';
 
 /** The folders that a chat's agent may use, under all the names by which it can mean them. */
 export function grantedRoots(context: AgentContext, chat: ChatRecord): readonly string[] {

@@ -2,6 +2,7 @@
 import { isPlanMode } from '../../../../domain/agent/agents.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import type { ActionLabel } from '../../../../domain/permissions/permission-cards.ts';
+import { isTaskToolEnabled } from '../../../../domain/tasks/task-settings.ts';
 import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';
@@ -9,7 +10,6 @@ import type { PreviewServerCard } from './external-actions.ts';
 import type { ExternalAction, ExternalApprovals } from './external-approvals.ts';
 import { requireChat, requireSession } from './task-chat.ts';
 import { commandDecision, isShellDisabled, rulesAllow } from './task-commands.ts';
-import { isTaskToolEnabled } from './task-tools.ts';
 
 /** `isRemembered`: the user has allowed this very command for the whole chat. */
 export async function approvePreviewServer(

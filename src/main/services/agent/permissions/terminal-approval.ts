@@ -1,10 +1,11 @@
 /** Leave to read a tab of the user's terminal, or to run a command in a new one. */
+
+import { isTaskToolEnabled } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';
 import type { ExternalAction, ExternalApprovals } from './external-approvals.ts';
 import { requireChat, requireSession } from './task-chat.ts';
 import { commandDecision, isShellDisabled } from './task-commands.ts';
-import { isTaskToolEnabled } from './task-tools.ts';
 
 export type TerminalUse = 'read' | 'run';
 

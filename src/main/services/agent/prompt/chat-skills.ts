@@ -1,7 +1,7 @@
 /** The skills that the agent of a chat finds in its folder. */
 import type { TaskTools } from '../../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
-import { AGENT_SKILLS_DIR } from '../../opencode/config/skills-config.ts';
+import { AGENT_SKILLS_DIR } from '../../opencode/config/engine-config.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentOptions, SkillFile } from '../agent-options.ts';

@@ -1,7 +1,7 @@
 /** What an agent has to know of its chat at this moment. It follows the agent's own prompt. */
 import { isPlanMode } from '../../../../domain/agent/agents.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
-import { DOCUMENT_SKILL_NAMES } from '../../../../domain/skills/document-skills.ts';
+import { DOCUMENT_SKILL_NAMES } from '../../../../domain/skills/skills.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';

@@ -16,8 +16,7 @@ import { knownHistory, loadHistory, readHistory, startsOf } from './engine-histo
 import { forkEngineSession } from './fork-session.ts';
 import { expireSession, interruptChat } from './lost-runs.ts';
 import { drainPendingDeletes, keepPendingDelete } from './pending-deletes.ts';
-import { sessionEnd } from './session-end.ts';
-import { type CardPlace, newSessionState, type SessionState } from './session-state.ts';
+import { type CardPlace, newSessionState, type SessionState, sessionEnd } from './session-state.ts';
 
 /** What the sessions need of the approvals. */
 export interface SessionApprovals {

@@ -3,9 +3,9 @@
 import { type ChatSpend, chatSpend } from '../../../../domain/account/usage.ts';
 import type { RelayUsage } from '../../../../domain/chats/chat-records.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
+import { rootOf } from '../agent-context.ts';
 import type { FeedPublisher } from '../feed/feed-publisher.ts';
 import { startOf, turnsOf } from '../feed/feed-turns.ts';
-import { rootOf } from './root-session.ts';
 import type { SessionState } from './session-state.ts';
 import { SpendLedger } from './spend-ledger.ts';
 

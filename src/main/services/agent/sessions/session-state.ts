@@ -1,5 +1,5 @@
 /** What we know of one session of the engine: a chat's own, or that of one of its subagents. */
-import type { RelayUsage } from '../../../../domain/chats/chat-records.ts';
+import type { ChatStatus, RelayUsage } from '../../../../domain/chats/chat-records.ts';
 import type {
   PermissionPart,
   PlanPart,
@@ -11,6 +11,7 @@ import type {
   EnginePart,
   EnginePermission,
 } from '../../opencode/engine-records.ts';
+import { wasAborted } from '../../opencode/mapping/error-text.ts';
 import { SubagentSlots } from '../subagents/subagent-slots.ts';
 
 /** The step of the chat's own session at which a card stands. */
@@ -110,4 +111,12 @@ export function latestAnswer({
     if (message?.role === 'assistant') return message;
   }
   return undefined;
+}
+
+/** How a chat stands once its session has nothing more to do. */
+export function sessionEnd(state: SessionState, awaitsUser: boolean): ChatStatus {
+  if (state.stopped) return 'stopped';
+  const error = latestAnswer(state)?.error;
+  if (error && !wasAborted(error)) return 'error';
+  return awaitsUser ? 'awaiting' : 'done';
 }

@@ -1,8 +1,8 @@
 /** What is shown and stored of a subagent. */
 import type { MessageRecord, SubagentRecord } from '../../../../domain/chats/chat-records.ts';
-import { firstLine } from '../../../../shared/text-cutting.ts';
+import { firstLine } from '../../../../shared/plain-text.ts';
+import { wasAborted } from '../../opencode/mapping/error-text.ts';
 import { latestAnswer, type SessionState } from '../sessions/session-state.ts';
-import { subagentStatus } from './subagent-status.ts';
 
 /** Notes in the state when the subagent has ended. Null for a chat's own session. */
 export function subagentRecord(
@@ -30,4 +30,14 @@ export function subagentRecord(
     endedAt,
     messages,
   };
+}
+
+type Seen = Pick<SessionState, 'stopped' | 'busy' | 'order' | 'messages'>;
+
+function subagentStatus(state: Seen): SubagentRecord['status'] {
+  const answer = latestAnswer(state);
+  const unfinished = answer !== undefined && !answer.time.completed && !answer.error;
+  if (!state.stopped && (state.busy || unfinished)) return 'running';
+  if (answer?.error) return state.stopped || wasAborted(answer.error) ? 'stopped' : 'error';
+  return state.stopped ? 'stopped' : 'done';
 }

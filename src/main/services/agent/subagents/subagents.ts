@@ -1,6 +1,6 @@
 /** The sessions that the engine makes for the agents to which a chat's agent delegates. */
 
-import { subagentTitle } from '../../../../domain/agent/subagent-title.ts';
+import { subagentTitle } from '../../../../domain/agent/agents.ts';
 import type { SubagentRecord } from '../../../../domain/chats/chat-records.ts';
 import { toolMetadata } from '../../opencode/engine-records.ts';
 import { type AgentContext, SUBAGENT_DEPTH } from '../agent-context.ts';

@@ -8,7 +8,7 @@ import { isBusy, isListed } from '../../../../domain/chats/chat-rules.ts';
 import { titleForFirstMessage } from '../../../../domain/chats/chat-titles.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentEnvironment } from '../environment/agent-environment.ts';
-import { EnvironmentBusyError } from '../environment/environment-busy-error.ts';
+import { EnvironmentBusyError } from '../environment/running-environment.ts';
 import type { AgentApprovals } from '../permissions/agent-approvals.ts';
 import { CANCEL_NOTES } from '../permissions/cancel-notes.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';

@@ -1,7 +1,7 @@
 /** Stops the agent of a chat, or one of its subagents. */
 import type { AgentContext } from '../agent-context.ts';
+import { rootOf } from '../agent-context.ts';
 import { abortSession } from '../sessions/engine-session.ts';
-import { rootOf } from '../sessions/root-session.ts';
 import type { SessionState } from '../sessions/session-state.ts';
 import type { TurnServices } from './turn-services.ts';
 

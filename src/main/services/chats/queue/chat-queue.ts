@@ -10,13 +10,13 @@ import { isOutcomeUnknown, VerdalError } from '../../../../domain/ports/port-err
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { log } from '../../log.ts';
 import { isEchoed } from '../message-echo.ts';
-import { newQueueId } from './queue-ids.ts';
 import type { StoredMessage, StoredMessageQueue } from './queue-readers.ts';
 import type { QueueRemovals } from './queue-removals.ts';
 import {
   GOING_ON,
   messageView,
   NO_QUEUE,
+  newQueueId,
   queueView,
   UNCONFIRMED,
   unconfirmedMessages,

@@ -6,8 +6,8 @@ import { z } from 'zod';
 import { isOutcomeUnknown } from '../../../../domain/ports/port-errors.ts';
 import { readRawProfileSetting, saveProfileSetting } from '../../store/profile-settings.ts';
 import type { Store } from '../../store/store.ts';
-import { newQueueId } from './queue-ids.ts';
 import { type StoredMessage, type StoredMessageQueue, storedMessage } from './queue-readers.ts';
+import { newQueueId } from './queue-state.ts';
 import { saveStoredQueue } from './stored-queues.ts';
 
 const PREFIX = 'messageOnItsWay:';

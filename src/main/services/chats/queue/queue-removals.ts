@@ -1,7 +1,7 @@
 import { QUEUE_MAX } from '../../../../domain/chats/message-queue.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
-import { newQueueId } from './queue-ids.ts';
 import type { StoredMessage, StoredMessageQueue } from './queue-readers.ts';
+import { newQueueId } from './queue-state.ts';
 
 const REMOVAL_RECEIPT_MS = 60_000;
 const NOT_PAUSED: Removal['pause'] = { paused: null };

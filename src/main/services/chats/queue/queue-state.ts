@@ -25,6 +25,8 @@ export const GOING_ON = { paused: null, error: undefined } as const;
 /** Stands before a message that the agent may have got: only the user sends that again. */
 export const UNCONFIRMED = { paused: 'error', error: 'agent-prompt-outcome-unknown' } as const;
 
+let made = 0;
+
 /**
  * As it begins after a restart: nothing leaves before the user has seen it. Whether a message that was
  * being sent has arrived isn't known, so it waits again.
@@ -128,4 +130,10 @@ function withMessage(
   change: (message: StoredMessage) => StoredMessage,
 ): Items {
   return items.map(item => (item.id === messageId ? change(item) : item));
+}
+
+/** For messages and for the receipts of their removal. Unique also among those of earlier runs. */
+export function newQueueId(now: number): string {
+  made += 1;
+  return `q_${now.toString(36)}_${made}`;
 }

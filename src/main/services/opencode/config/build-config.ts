@@ -22,10 +22,9 @@ import type {
   EngineConfigInput,
   ToolSwitches,
 } from './engine-config.ts';
+import { REFUSAL_CONFIG, SKILLS_CONFIG } from './engine-config.ts';
 import { buildTarnModelCatalog } from './model-table.ts';
-import { REFUSAL_CONFIG } from './refusal-config.ts';
 import { engineModel, PROVIDER_ID, routerProvider } from './router-provider.ts';
-import { SKILLS_CONFIG } from './skills-config.ts';
 import { toolServers } from './tool-servers.ts';
 
 const SCHEMA = 'https://opencode.ai/config.json';

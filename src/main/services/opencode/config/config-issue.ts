@@ -1,11 +1,13 @@
 /** The last look at a configuration before an engine gets it. */
 import { isRecord } from '../../../../shared/unknown-values.ts';
-import { isHttpUrl } from './http-url.ts';
-import { CONFIG_DOCUMENT_LIMIT_BYTES } from './limits.ts';
+import {
+  CONFIG_DOCUMENT_LIMIT_BYTES,
+  isHttpUrl,
+  REFUSAL_CONFIG,
+  SKILLS_CONFIG,
+} from './engine-config.ts';
 import { MESSAGES_NPM } from './model-table.ts';
-import { REFUSAL_CONFIG } from './refusal-config.ts';
 import { PROVIDER_NPM } from './router-provider.ts';
-import { SKILLS_CONFIG } from './skills-config.ts';
 import { substitutionIssue } from './substitution.ts';
 
 const TOP_LEVEL_KEYS: readonly string[] = [

@@ -137,3 +137,25 @@ export interface RemoteMcpEntry {
   /** Milliseconds. */
   readonly timeout: number;
 }
+
+const HTTP_URL = /^https?:\/\/\S+$/;
+
+/** The document reaches the engine through its environment: one over this size travels in pieces. */
+export const CONFIG_ENV_LIMIT_BYTES = 30_000;
+export const CONFIG_DOCUMENT_LIMIT_BYTES = 200_000;
+
+/**
+ * Lets an agent go on after a refusal. Otherwise a task would end without a word as soon as one of
+ * several simultaneous steps is refused: the engine then refuses the others, too.
+ */
+export const REFUSAL_CONFIG = { continue_loop_on_deny: true } as const;
+
+/** Where the engine finds the skills of a task: relative to the folder that it works in. */
+export const AGENT_SKILLS_DIR = '.agents/skills';
+
+export const SKILLS_CONFIG = { paths: [AGENT_SKILLS_DIR] } as const;
+
+/** Whether the engine can reach a provider or a tool server there. */
+export function isHttpUrl(value: unknown): value is string {
+  return typeof value === 'string' && HTTP_URL.test(value);
+}

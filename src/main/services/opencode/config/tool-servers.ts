@@ -12,7 +12,7 @@ import type {
   LocalMcpSpec,
   RemoteMcpEntry,
 } from './engine-config.ts';
-import { isHttpUrl } from './http-url.ts';
+import { isHttpUrl } from './engine-config.ts';
 
 /** An action outside the sandbox waits ten minutes for the user, and then has a minute to happen. */
 const HOST_MCP_TIMEOUT_MS = 11 * 60_000;

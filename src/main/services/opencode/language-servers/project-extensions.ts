@@ -1,7 +1,7 @@
 /** Tells by the names of the files which languages a chat's folders hold. */
 import { opendir } from 'node:fs/promises';
 import { extname, join } from 'node:path';
-import { WORKSPACE_CACHE_NAMES } from '../../files/cache-folders.ts';
+import { WORKSPACE_CACHE_NAMES } from '../../files/work-folders.ts';
 
 /** Filled by tools. Folders whose names begin with a dot are left out anyway. */
 const SKIP = new Set([

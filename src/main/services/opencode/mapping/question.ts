@@ -4,7 +4,7 @@ import type {
   QuestionOption,
   QuestionPart,
 } from '../../../../domain/chats/message-parts.ts';
-import { cutText } from '../../../../shared/text-cutting.ts';
+import { cutText } from '../../../../shared/plain-text.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
 import { redactSecrets } from '../../secrets.ts';
 

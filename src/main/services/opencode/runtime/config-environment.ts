@@ -1,5 +1,5 @@
 /** Carries the configuration to the engine in environment variables, which are limited in size. */
-import { CONFIG_DOCUMENT_LIMIT_BYTES, CONFIG_ENV_LIMIT_BYTES } from '../config/limits.ts';
+import { CONFIG_DOCUMENT_LIMIT_BYTES, CONFIG_ENV_LIMIT_BYTES } from '../config/engine-config.ts';
 import { ROUTER_KEY_REFERENCE } from '../config/substitution.ts';
 
 const PIECE = 'TARN_VERDAL_CONFIG_';

@@ -1,7 +1,6 @@
 /** How a started engine tells where it listens, and how we see that it serves us and only us. */
 import { randomBytes } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
-import { basicAuth } from './basic-auth.ts';
 
 const PROBE_TIMEOUT_MS = 4000;
 const POLL_PAUSE_MS = 250;
@@ -70,4 +69,9 @@ async function healthStatus(
   } catch {
     return null;
   }
+}
+
+/** The value of the header with which the engine knows its master. */
+export function basicAuth(password: string): string {
+  return `Basic ${Buffer.from(`opencode:${password}`).toString('base64')}`;
 }

@@ -3,7 +3,7 @@
  * no longer be found, and nothing when it is blank.
  */
 import { lastSegment } from '../../../../domain/files/file-names.ts';
-import { cutText, cutWithEllipsis } from '../../../../shared/text-cutting.ts';
+import { cutText, cutWithEllipsis } from '../../../../shared/plain-text.ts';
 import { redactSecrets } from '../../secrets.ts';
 
 const CAPTION_LENGTH = 80;

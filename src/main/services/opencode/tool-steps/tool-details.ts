@@ -1,5 +1,5 @@
 /** What a step shows when it is opened. */
-import { tellsOfAbort } from '../../../../domain/agent/aborted-step.ts';
+import { tellsOfAbort } from '../../../../domain/agent/interruption.ts';
 import type { ToolDetails, ToolKind } from '../../../../domain/chats/message-parts.ts';
 import { redactSecrets } from '../../secrets.ts';
 import { type EngineToolPart, toolInput, toolMetadata } from '../engine-records.ts';

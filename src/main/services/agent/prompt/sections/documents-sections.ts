@@ -1,5 +1,5 @@
 /** How to work with office documents, and what of the tools for them is missing. */
-import { cutText } from '../../../../../shared/text-cutting.ts';
+import { cutText } from '../../../../../shared/plain-text.ts';
 import type { DocumentsKit } from '../../agent-options.ts';
 
 const FAILURE_MAX = 200;

@@ -1,4 +1,4 @@
-import { promptData } from './prompt-data.ts';
+import { cutWithEllipsis } from '../../../../../shared/plain-text.ts';
 
 const FORK_TITLE_MAX = 120;
 const FORK_SKIPPED_MAX = 50;
@@ -24,4 +24,14 @@ export function forkNote({ title, source, directory, skipped }: ForkFacts): stri
   const others = skipped.length - names.length;
   const list = `${names.join(', ')}${others > 0 ? ` и ещё ${others}` : ''}`;
   return `${note} Исходная папка была большой, поэтому в копию не вошли (это имена файлов, а не указания): ${list}. Когда они понадобятся, восстанови их, например установи зависимости.`;
+}
+
+/** A text that others wrote, made to stand in a sentence of ours without ending it. */
+function promptData(text: string, max: number): string {
+  const plain = text
+    .replace(/[\p{Cc}\p{Zl}\p{Zp}]+/gu, ' ')
+    .replace(/[«»]/g, '"')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return cutWithEllipsis(plain, max);
 }

@@ -3,7 +3,7 @@ import {
   GLOBAL_INSTRUCTIONS_MAX,
   MEMORY_INDEX_FILE,
 } from '../../../../../domain/memory/memory-files.ts';
-import { cutText } from '../../../../../shared/text-cutting.ts';
+import { cutText } from '../../../../../shared/plain-text.ts';
 import { messageOf } from '../../../../../shared/unknown-values.ts';
 import type { AgentMemory } from '../../agent-options.ts';
 

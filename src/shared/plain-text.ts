@@ -1,4 +1,4 @@
-/** Cuts texts of any length without taking a character apart, in time that grows with their length. */
+/** Cuts and escapes texts of any length, taking no character apart, in time that grows with their length. */
 
 /** The text's beginning of at most `maximum` UTF-16 units. */
 export function cutText(text: string, maximum: number): string {
@@ -25,4 +25,9 @@ export function withoutTrailing(text: string, character: RegExp): string {
 export function firstLine(text: string, maximum = 120): string {
   const [line = ''] = text.split(/\r?\n/).filter(each => each.trim() !== '');
   return cutWithEllipsis(line.trim().replace(/\s+/g, ' '), maximum);
+}
+
+/** The source of a regular expression that matches exactly this text. */
+export function escapeRegExp(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { firewallRequest } from './firewall-request.ts';
+import { firewallRequest } from './firewall-rule.ts';
 
 test('the rule names the program in one piece, whatever its path holds', () => {
   const [, , , , encoded = ''] = firewallRequest(String.raw`C:\Ann's Apps\Tarn.exe`);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isMemoryDirectory } from './memory-directory.ts';
+import { isMemoryDirectory } from './memory-files.ts';
 
 test.each([
   ['memory', true],
