@@ -10,6 +10,7 @@ import { portErrorCode } from '../src/domain/ports/port-errors.ts';
 import { DEFAULT_TASK_SETTINGS } from '../src/domain/tasks/task-settings.ts';
 import { agentProfile } from './support/agent-profile.ts';
 import type { App } from './support/app.ts';
+import type { SlowEngine } from './support/slow-engine.ts';
 import { talkingApp } from './support/talking-app.ts';
 import { workingApp } from './support/working-app.ts';
 
@@ -85,6 +86,39 @@ test.each(['kill', 'stop'] as const)(
 );
 
 test.each([
+  { method: 'send', stores: true, acknowledges: false, again: 'sendQueuedNow' },
+  { method: 'enqueue', stores: true, acknowledges: false, again: 'resumeQueue' },
+  { method: 'send', stores: true, acknowledges: true, again: 'sendQueuedNow' },
+  { method: 'enqueue', stores: false, acknowledges: true, again: 'sendQueuedNow' },
+])('a message is there once after a kill at a slow engine: %j', async slow => {
+  const { method, stores, acknowledges, again } = slow;
+  const { start, profile, asked, engineHolds } = await talkingApp();
+  const words = 'And now?';
+  const killed = await start(withSlowEngine({ words, stores, acknowledges }));
+  await startChat(killed);
+  await expect.poll(() => statusOf(killed), TURN).toBe('done');
+  const sent = killed.call(`agent.${method}`, ID, words, []);
+  if (acknowledges) {
+    await sent;
+    const queued = `SELECT count(*) FROM settings WHERE key LIKE 'messageQueue:%'`;
+    await expect.poll(() => profile(queued), TURN).toBe('0');
+  } else sent.catch(() => {});
+  await expect.poll(() => asked, TURN).toHaveLength(stores ? 2 : 1);
+  await killed.kill();
+
+  const app = await start();
+  const waiting = (await queueOf(app))?.items;
+  expect(waiting).toMatchObject([{ text: words }]);
+  if (again === 'resumeQueue') await app.call('agent.resumeQueue', ID);
+  else await app.call('agent.sendQueuedNow', ID, waiting?.[0]?.id);
+  expect(await queueOf(app)).toBeUndefined();
+  await expect.poll(() => statusOf(app), TURN).not.toBe('running');
+  expect((await saidIn(app)).filter(said => said === words)).toEqual([words]);
+  expect(engineHolds().requests).toBe(2);
+  expect(profile(`SELECT count(*) FROM settings WHERE key LIKE 'messageOnItsWay:%'`)).toBe('0');
+});
+
+test.each([
   ['stop', 'stopped'],
   ['purge', undefined],
 ])('a start that the user calls off sends nothing: %s', async (how, status) => {
@@ -114,8 +148,7 @@ test('what was written ahead outlives the application, and then waits for the us
 
   const app = await start();
   await expect.poll(() => statusOf(app)).toBe('error');
-  const queue = async () => ((await app.call('agent.queues')) as Record<string, MessageQueue>)[ID];
-  expect(await queue()).toMatchObject({
+  expect(await queueOf(app)).toMatchObject({
     paused: 'restart',
     items: [
       { text: 'one', attachments: [{ name: 'note.txt' }] },
@@ -132,7 +165,7 @@ test('what was written ahead outlives the application, and then waits for the us
     message => message.role === 'user' && message.text === 'one',
   );
   expect(sent).toMatchObject({ attachments: [{ name: 'note.txt', size: 9 }] });
-  expect(await queue()).toBeUndefined();
+  expect(await queueOf(app)).toBeUndefined();
 });
 
 test('a question that waits for the user can be handed to an agent, who answers it once', async () => {
@@ -201,6 +234,15 @@ async function startChat(app: App): Promise<ChatRecord> {
 async function statusOf(app: App, chatId = ID): Promise<ChatRecord['status'] | undefined> {
   const chats = (await app.call('agent.listChats')) as readonly ChatRecord[];
   return chats.find(({ id }) => id === chatId)?.status;
+}
+
+async function queueOf(app: App): Promise<MessageQueue | undefined> {
+  return ((await app.call('agent.queues')) as Record<string, MessageQueue>)[ID];
+}
+
+function withSlowEngine(slow: SlowEngine) {
+  const NODE_OPTIONS = `--import=${new URL('./support/slow-engine.ts', import.meta.url)}`;
+  return { env: { NODE_OPTIONS, TARN_VERDAL_TEST_SLOW_ENGINE: JSON.stringify(slow) } };
 }
 
 async function saidIn(app: App): Promise<readonly string[]> {

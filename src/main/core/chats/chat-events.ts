@@ -47,10 +47,14 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
     rename: async (chatId, title) => execution.forChat(chatId).rename(chatId, title),
     log,
   });
+  const onTheirWay = new MessagesOnTheirWay(store);
   const queues = new MessageQueues(
     {
-      send: async (chatId, { text, payload }) =>
-        execution.forChat(chatId).send(chatId, text, payload),
+      send: (chatId, message) =>
+        onTheirWay.keepUntilShown(chatId, message, () =>
+          execution.forChat(chatId).send(chatId, message.text, message.payload),
+        ),
+      readSession: async chatId => execution.forChat(chatId).readSession(chatId),
       stop: async chatId => execution.forChat(chatId).stop(chatId),
       status(chatId) {
         const chat = store.getChat(chatId);
@@ -64,11 +68,10 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
     withMessagesOnTheirWay(store, loadStoredQueues(store)),
   );
 
-  const onTheirWay = new MessagesOnTheirWay(store);
-
   /** They hear of an event in this order; one that fails keeps nothing from the others. */
   const listeners = new ServiceEmitter<AgentEvent>();
   listeners.subscribe(event => decisions.onAgentEvent(event));
+  listeners.subscribe(tellOnTheirWay);
   listeners.subscribe(tellQueues);
   listeners.subscribe(tellTitles);
   listeners.subscribe(event => send({ port: 'agent', event }));
@@ -104,6 +107,12 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
 
   function feedEvent(chatId: string, feed: Parameters<ChatStarts['messages']>[1]): AgentEvent {
     return { type: 'messages.reset', chatId, messages: starts.messages(chatId, feed, true) };
+  }
+
+  function tellOnTheirWay(event: AgentEvent): void {
+    if (event.type === 'message.updated') onTheirWay.shown(event.chatId, [event.message]);
+    else if (event.type === 'messages.reset') onTheirWay.shown(event.chatId, event.messages);
+    else if (event.type === 'chat.removed') onTheirWay.forget(event.chatId);
   }
 
   function tellQueues(event: AgentEvent): void {

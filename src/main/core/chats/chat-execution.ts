@@ -52,6 +52,7 @@ function localExecution({ agent, gates }: ChatExecutionServices): AgentPort {
     restore: async chatId => (await load()).restore(chatId),
 
     send: async (chatId, text, files) => (await forWork(chatId)).send(chatId, text, files),
+    readSession: async chatId => (await forWork(chatId)).readSession(chatId),
     resend: async (chatId, id) => (await forWork(chatId)).resend(chatId, id),
     revert: async (chatId, id) => (await forWork(chatId)).revert(chatId, id),
     unrevert: async chatId => (await forWork(chatId)).unrevert(chatId),

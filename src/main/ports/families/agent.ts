@@ -46,7 +46,7 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
     async 'agent.send'(chatId, text, attachments) {
       if (!store.getChat(chatId)) return fail('unknown chat');
       const content = sendableContent(attachmentRegistry, text, attachments);
-      return chats.onTheirWay.keepWhile(chatId, content, () =>
+      return chats.onTheirWay.keepUntilShown(chatId, content, () =>
         sendByHand(services, chatId, text, content.payload),
       );
     },

@@ -48,7 +48,11 @@ export function messageQueueMethods(services: UserChatServices): QueueMethods {
     },
     'agent.moveQueued': async (...message) => queues.move(...message),
     'agent.clearQueue': async chatId => queues.clear(chatId),
-    'agent.resumeQueue': async chatId => queues.resume(chatId),
+    async 'agent.resumeQueue'(chatId) {
+      // Whoever is told to check the chat must find all in it that the agent has.
+      await queues.checkUnconfirmed(chatId);
+      queues.resume(chatId);
+    },
     'agent.sendQueuedNow': (chatId, messageId) => queues.sendNow(chatId, messageId),
   };
 

@@ -93,6 +93,11 @@ export class AgentService {
     return this.#sessions.snapshotMessages(chatId);
   }
 
+  /** Brings into the stored feed all that the engine has of the chat; fails where it can't tell. */
+  readSession(chatId: string): Promise<void> {
+    return this.#chatOperations.run(chatId, () => this.#turns.readSession(chatId));
+  }
+
   /** As last stored, the oldest first. */
   subagents(chatId: string): readonly SubagentRecord[] {
     return this.context.options.store.listSubagents(chatId);

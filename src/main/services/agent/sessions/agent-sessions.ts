@@ -112,18 +112,21 @@ export class AgentSessions {
     });
   }
 
-  /** Reads the session's history from the engine; makes the session's state when there is none. */
-  async reloadSession(chatId: string, sessionId: string): Promise<void> {
+  /**
+   * Reads the session's history from the engine; makes the session's state when there is none. False:
+   * the engine didn't tell, or it is no longer wanted.
+   */
+  async reloadSession(chatId: string, sessionId: string): Promise<boolean> {
     const { env, sessions, options } = this.#context;
-    if (!env) return;
+    if (!env) return false;
     const directory = await this.#folders.directoryOf(env, chatId);
-    if (!this.#context.isCurrent(env)) return;
+    if (!this.#context.isCurrent(env)) return false;
     const known = knownHistory(sessions.get(sessionId));
     const history = await engineAnswer(
       env.runtime.client.session.messages({ sessionID: sessionId, directory }),
     );
-    if (!history || !this.#context.isCurrent(env) || !this.#context.chat(chatId)) return;
-    if (this.#context.chatToSession.get(chatId) !== sessionId) return;
+    if (!history || !this.#context.isCurrent(env) || !this.#context.chat(chatId)) return false;
+    if (this.#context.chatToSession.get(chatId) !== sessionId) return false;
     const running = sessions.get(sessionId);
     const state = running ?? newSessionState(chatId, options.store.listUsage(chatId));
     const stored = this.#feeds.snapshotMessages(chatId);
@@ -136,6 +139,7 @@ export class AgentSessions {
     await this.#subagents.reload(sessionId, directory).catch(error => {
       options.log(`subagents of ${sessionId}: ${String(error)}`);
     });
+    return true;
   }
 
   /** The chat's own session went idle. */

@@ -14,6 +14,7 @@ import { CANCEL_NOTES } from '../permissions/cancel-notes.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
 import type { PromptAttachment } from '../prompt/prompt-parts.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
+import { readExistingSession } from './chat-session.ts';
 import { sendRequest } from './request-sending.ts';
 import { type ResendableAttachment, resendableAttachments } from './resendable-attachments.ts';
 import type { TurnServices } from './turn-services.ts';
@@ -74,6 +75,17 @@ export class AgentTurns {
       if (earlier) earlier.awaitsRequest = false;
       end();
     }
+  }
+
+  /** Starts the chat's environment when need be. Without a session no request has reached it. */
+  async readSession(chatId: string): Promise<void> {
+    const { context, environment, prompt } = this.#services;
+    const chat = context.chat(chatId);
+    if (!chat || !context.chatToSession.has(chatId)) return;
+    environment.assertEnvironmentFor(chat);
+    const env = await environment.ensure(chat.settings, chatId);
+    const directory = await prompt.directoryOf(env, chatId);
+    await readExistingSession(this.#services, { env, chatId, directory });
   }
 
   /** Stops the chat on the user's behalf: what waits for it gives up. */

@@ -49,6 +49,15 @@ export async function prepareSession(
   return { sid, state, transcript: knowsNothing ? transcriptOf(services, chatId) : null };
 }
 
+/** Fails unless the feed now has all that the engine has. A session that it has lost has nothing. */
+export async function readExistingSession(services: TurnServices, place: ChatPlace): Promise<void> {
+  const sid = await existingSession(services, place);
+  if (sid === null) return;
+  const isRead = await services.sessions.reloadSession(place.chatId, sid);
+  services.context.assertCurrent(place.env);
+  if (!isRead) throw new Error('session.messages failed');
+}
+
 async function existingSession(
   { context }: TurnServices,
   { env, chatId, directory }: ChatPlace,

@@ -22,7 +22,7 @@ const LOOK_AGAIN_MS = 20;
 
 type Parts = Awaited<ReturnType<typeof requestParts>>;
 
-/** False: it was not sent, since the chat no longer wants it. Ends once the engine has it and shows it. */
+/** False: it was not sent, since the chat no longer wants it. Ends once the engine has taken it. */
 export async function sendRequest(
   services: TurnServices,
   chatId: string,
@@ -85,8 +85,8 @@ async function whenStoppedRequestIsOver(state: SessionState): Promise<void> {
 }
 
 /**
- * The caller keeps the message until it is in the feed: should the application end before that, nobody
- * else here would know of it.
+ * Gives the engine a moment to store the message, so that the next one comes after it. A slow engine
+ * needs longer: who must not lose the message keeps it until the feed shows it.
  */
 async function whenStored(
   { context, sessions }: TurnServices,

@@ -19,6 +19,8 @@ export interface MessageFile extends Pick<AttachmentRef, 'name' | 'kind' | 'size
 
 export interface AgentPort {
   messages(chatId: string): Promise<readonly MessageRecord[]>;
+  /** Brings into the stored feed all that the agent has of the chat, and starts the agent for that. */
+  readSession(chatId: string): Promise<void>;
   stop(chatId: string): Promise<void>;
   subagents(chatId: string): Promise<readonly SubagentRecord[]>;
   stopActivity(chatId: string, activityId: string): Promise<void>;
@@ -66,6 +68,7 @@ export function refusedExecution(reason: string): AgentPort {
   };
   return {
     messages: refuse,
+    readSession: refuse,
     stop: refuse,
     subagents: refuse,
     stopActivity: refuse,

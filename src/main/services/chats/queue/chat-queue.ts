@@ -43,6 +43,8 @@ export interface MessageQueuesOptions {
   readonly status: (chatId: string) => ChatStatus | null;
   /** The chat's stored feed: it tells what the agent has got. */
   readonly messages: (chatId: string) => readonly MessageRecord[];
+  /** Brings into the stored feed all that the agent has; fails where that can't be read. */
+  readonly readSession: (chatId: string) => Promise<void>;
   /** Null: nothing waits any more. */
   readonly persist: (chatId: string, queue: StoredMessageQueue | null) => void;
   readonly changed: (chatId: string, queue: MessageQueue) => void;
@@ -150,8 +152,20 @@ export class ChatQueue {
     this.#removals.liftPause(this.#chatId);
   }
 
-  async sendNow(messageId: string): Promise<void> {
+  /** Drops what the agent turns out to have: after a sudden end it knows more than the stored feed. */
+  async checkUnconfirmed(): Promise<void> {
     this.#dropArrived();
+    if (unconfirmedMessages(this.#queue.state).length === 0) return;
+    await this.#options.readSession(this.#chatId);
+    this.#dropArrived();
+  }
+
+  async sendNow(messageId: string): Promise<void> {
+    if (unconfirmedMessages(this.#queue.state).some(({ id }) => id === messageId)) {
+      await this.checkUnconfirmed();
+      const hasArrived = !this.#queue.state.items.some(({ id }) => id === messageId);
+      if (hasArrived) this.#dispatch();
+    }
     const { items, sending } = this.#queue.state;
     const message = items.find(({ id }) => id === messageId);
     if (!message || sending.includes(messageId) || this.#urgent) return;

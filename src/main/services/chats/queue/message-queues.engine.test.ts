@@ -82,6 +82,7 @@ async function queuedAgent(profile = temporaryFolder(), afterSending = (_text: s
     stop: id => service.stop(id),
     status: id => store.getChat(id)?.status ?? null,
     messages: id => store.listMessages(id),
+    readSession: id => service.readSession(id),
     persist: (id, queue) => saveStoredQueue(store, id, queue),
     changed() {},
   });

@@ -117,6 +117,21 @@ test('a message that the chat shows was sent, whatever its sending said', async 
   expect(sent).toEqual(['Go on', 'two']);
 });
 
+test('a message that the agent may have got stays while its session cannot be read', async () => {
+  const { queues, add, agent, sent, texts, store } = queuedChat('idle');
+  agent.send = () => Promise.reject(new Error('agent-prompt-outcome-unknown'));
+  const { id } = add('one');
+  add('two');
+  await settled();
+  agent.readSession = () => Promise.reject(new Error('no engine'));
+  await expect(queues.sendNow('chat', id)).rejects.toThrow('no engine');
+  expect(texts()).toEqual(['one', 'two']);
+
+  agent.readSession = async () => store.putMessage('chat', question('echo', 'one', Date.now()));
+  await Promise.all([queues.sendNow('chat', id), queues.sendNow('chat', id)]);
+  expect(sent).toEqual(['one', 'two']);
+});
+
 test('a message sent now stops the turn and goes first; the others stay', async () => {
   const { queues, add, agent, sent, texts, pass } = queuedChat('running');
   const ids = ['one', 'two', 'three'].map(text => add(text).id);
@@ -293,6 +308,7 @@ test('a queue outlives a sudden end, and waits for the user then', async () => {
       stop: async () => {},
       status: () => 'idle',
       messages: id => store.listMessages(id),
+      readSession: async () => {},
       persist() {},
       changed() {},
     },
@@ -318,7 +334,7 @@ function queuedChat(status: ChatStatus) {
     turn('running');
     return true;
   };
-  const agent = { send: takeAtOnce, stop: async () => {} };
+  const agent = { send: takeAtOnce, stop: async () => {}, readSession: async () => {} };
   const disk = { isFull: false };
   const queues = new MessageQueues({
     send(_, { text }) {
@@ -328,6 +344,7 @@ function queuedChat(status: ChatStatus) {
     stop: () => agent.stop(),
     status: id => store.getChat(id)?.status ?? null,
     messages: id => store.listMessages(id),
+    readSession: () => agent.readSession(),
     persist(id, queue) {
       if (disk.isFull) throw new Error('disk full');
       saveStoredQueue(store, id, queue);

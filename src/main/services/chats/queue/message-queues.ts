@@ -75,6 +75,11 @@ export class MessageQueues {
     this.#of(chatId).clear();
   }
 
+  /** Asks the agent about the messages that may have reached it, and drops those that have. */
+  async checkUnconfirmed(chatId: string): Promise<void> {
+    await this.#of(chatId).checkUnconfirmed();
+  }
+
   /** The user lets a paused queue go on. */
   resume(chatId: string): void {
     this.#of(chatId).resume();
