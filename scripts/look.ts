@@ -12,7 +12,8 @@ import type { App } from '../test/support/app.ts';
 import { systemSpeaks } from '../test/support/app-process.ts';
 import { createAppProfile } from '../test/support/app-profile.ts';
 import { buildPages } from './build.ts';
-import { SCREENS, type Screen } from './look/screens.ts';
+import { SCREENS } from './look/screens.ts';
+import type { Screen } from './look/stage.ts';
 
 const LANGUAGES = ['en', 'ru'] as const;
 const THEMES = ['light', 'dark'] as const;

@@ -8,20 +8,9 @@ import {
   unfoldConversation,
 } from './conversation.ts';
 import { askedQuestion, finishedTask, runningTask } from './first-task.ts';
-import type { Stage } from './stage.ts';
+import type { Road, Screen, Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
 import { TROUBLE_SCREENS } from './trouble-screens.ts';
-
-type Road = (stage: Stage) => Promise<unknown>;
-
-export interface Screen {
-  readonly name: string;
-  readonly signedOut?: true;
-  /** Goes there from the first screen. `profile.router.setScript` tells the model what to do. */
-  readonly open?: Road;
-  /** What scrolls on a page that is longer than the window: the picture shows all of it. */
-  readonly scrolls?: string;
-}
 
 export const SCREENS: readonly Screen[] = [
   { name: 'sign-in', signedOut: true, open: ({ app }) => app.see({ css: '.sign-in' }) },

@@ -1,3 +1,4 @@
+/** What a screen of `npm run look` is, and what it has to work with. */
 import type { Translator } from '../../src/application/texts/translator.ts';
 import type { App } from '../../test/support/app.ts';
 import type { AppProfile } from '../../test/support/app-profile.ts';
@@ -7,4 +8,15 @@ export interface Stage {
   readonly app: App;
   readonly profile: AppProfile;
   readonly t: Translator;
+}
+
+export type Road = (stage: Stage) => Promise<unknown>;
+
+export interface Screen {
+  readonly name: string;
+  readonly signedOut?: true;
+  /** Goes there from the first screen. `profile.router.setScript` tells the model what to do. */
+  readonly open?: Road;
+  /** What scrolls on a page that is longer than the window: the picture shows all of it. */
+  readonly scrolls?: string;
 }

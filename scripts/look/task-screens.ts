@@ -1,7 +1,6 @@
 /** What the chips of the composer open, and what it says when nothing can be sent. */
 import type { TextKey } from '../../src/application/texts/translator.ts';
-import type { Screen } from './screens.ts';
-import type { Stage } from './stage.ts';
+import type { Screen, Stage } from './stage.ts';
 
 export const TASK_SCREENS: readonly Screen[] = [
   { name: 'task-folders', open: ({ app, t }) => app.click(t('composer.add')) },

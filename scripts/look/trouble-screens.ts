@@ -3,8 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { NETWORK_RETRY_DELAYS_MS } from '../../src/domain/account/router-errors.ts';
 import { STAND_IN_MODELS } from '../../stand-ins/router/models.ts';
 import { finishedTask } from './first-task.ts';
-import type { Screen } from './screens.ts';
-import type { Stage } from './stage.ts';
+import type { Screen, Stage } from './stage.ts';
 
 export const TROUBLE_SCREENS: readonly Screen[] = [
   { name: 'banner-rate-limit', open: askTooOften },

@@ -1,5 +1,5 @@
 /** Lists stay flat, but look as they were written: they go on counting, and are set in under one another. */
-import type { ListBlock, MarkdownBlock } from './blocks.ts';
+import type { ListBlock, MarkdownBlock } from './block-shapes.ts';
 
 const TAB_WIDTH = 4;
 

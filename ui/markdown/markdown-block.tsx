@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useMemo } from 'react';
 import { WindowedList } from '../kit/windowed-list.tsx';
-import type { ListBlock, MarkdownBlock } from './blocks.ts';
+import type { ListBlock, MarkdownBlock } from './block-shapes.ts';
 import { MarkdownTable } from './markdown-table.tsx';
 import { renderInlineLine, renderInlineLines } from './render-inline.tsx';
 import { SelectableText } from './selectable-text.tsx';

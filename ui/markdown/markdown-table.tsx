@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useMemo } from 'react';
 import { classNames } from '../kit/class-names.ts';
 import { WindowedList } from '../kit/windowed-list.tsx';
-import type { TableBlock } from './blocks.ts';
+import type { TableBlock } from './block-shapes.ts';
 import { renderInlineLine } from './render-inline.tsx';
 import { SelectableText } from './selectable-text.tsx';
 import { chunkRows, type RowGroup } from './text-chunks.ts';

@@ -1,6 +1,7 @@
 /** A Markdown text as the blocks to draw and the plain text to copy from. */
 import { isEqualData } from '../../src/shared/equal-data.ts';
-import { type MarkdownBlock, parseMarkdown } from './blocks.ts';
+import type { MarkdownBlock } from './block-shapes.ts';
+import { parseMarkdown } from './blocks.ts';
 import { blockText } from './visible-text.ts';
 
 const BETWEEN_SECTIONS = '\n\n';

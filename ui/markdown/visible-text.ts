@@ -1,5 +1,5 @@
 /** What a reader sees of a Markdown text, without its markers: the text that a copied selection is cut from. */
-import type { MarkdownBlock } from './blocks.ts';
+import type { MarkdownBlock } from './block-shapes.ts';
 import { hasMarkers, parseInline } from './inline.ts';
 
 /** A document's line breaks are its author's line width; an answer's are meant. */

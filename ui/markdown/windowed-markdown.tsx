@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { classNames } from '../kit/class-names.ts';
 import { WindowedList } from '../kit/windowed-list.tsx';
-import type { MarkdownBlock } from './blocks.ts';
+import type { MarkdownBlock } from './block-shapes.ts';
 import {
   copySelectionAsSource,
   endOfPieceBefore,

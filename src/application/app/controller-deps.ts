@@ -1,13 +1,19 @@
 import type { ChatHistory } from '../chats/chat-history.ts';
 import type { DraftStore } from '../chats/draft-store.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
-import type { DraftModelOptions } from '../tasks/draft-placement.ts';
 import type { TaskSettingsChange } from '../tasks/settings-change.ts';
 import type { AppStore } from './app-store.ts';
 import type { WindowSettings } from './default-settings.ts';
 import type { OptimisticRunner } from './optimistic-runner.ts';
 import type { Toasts } from './toasts.ts';
 import type { UiState } from './ui-state.ts';
+
+export interface DraftModelOptions {
+  /** A new task begins: what the user picked for the one before no longer binds. */
+  readonly fresh?: boolean;
+  /** The default model that the user has just replaced. */
+  readonly previousDefault?: string;
+}
 
 /** The system's own way to open what does not belong into the window. */
 export interface AppShell {

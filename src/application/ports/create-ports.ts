@@ -4,8 +4,8 @@ import type { BalanceSnapshot } from '../../domain/account/router-records.ts';
 import type { StreamEvent } from '../../domain/ports/port-events.ts';
 import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
 import type { PortsApi } from '../../shared/ports-api.ts';
-import type { AppPorts, PickLocalFiles } from './app-ports.ts';
-import { filesPort, workspacePort } from './files-ports.ts';
+import type { AppPorts } from './app-ports.ts';
+import { type FilePickers, filesPort, workspacePort } from './files-ports.ts';
 import { type HostPorts, hostPorts } from './host-ports.ts';
 import { PortStreams, streamOf } from './port-streams.ts';
 import { resyncPorts } from './resync-ports.ts';
@@ -19,14 +19,11 @@ export interface KnownStates {
   readonly sandbox: SandboxState;
 }
 
-export interface PortsOptions {
+export interface PortsOptions extends FilePickers {
   /** Remembered from the page's last start: nothing is waited for. */
   readonly initial?: KnownStates;
   /** Registers what has to happen each time a lost connection is back. */
   readonly resumed?: (resync: () => void) => void;
-  /** The computer shown has a dialog that takes several files at once. */
-  readonly nativeFileDialog?: boolean;
-  readonly pickLocalFiles?: PickLocalFiles;
 }
 
 /** Fails when the computer doesn't tell what the window has to know. */

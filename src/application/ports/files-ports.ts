@@ -1,14 +1,19 @@
 import { portErrorCode } from '../../domain/ports/port-errors.ts';
 import type { PortsApi } from '../../shared/ports-api.ts';
-import type { FilesPort, WorkspacePort } from './app-ports.ts';
-import type { PortsOptions } from './create-ports.ts';
+import type { FilesPort, PickLocalFiles, WorkspacePort } from './app-ports.ts';
 import type { HostPorts } from './host-ports.ts';
+
+export interface FilePickers {
+  /** The computer shown has a dialog that takes several files at once. */
+  readonly nativeFileDialog?: boolean;
+  readonly pickLocalFiles?: PickLocalFiles;
+}
 
 /** What users bring into a task. Files of the page itself go the way of its transport. */
 export function filesPort(
   { files, sandbox }: HostPorts,
   { attachFiles }: Pick<PortsApi['sandbox'], 'attachFiles'>,
-  { nativeFileDialog = false, pickLocalFiles }: PortsOptions,
+  { nativeFileDialog = false, pickLocalFiles }: FilePickers,
 ): FilesPort {
   return {
     ...files,

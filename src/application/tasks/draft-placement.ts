@@ -1,14 +1,7 @@
 /** Keeps a usable model in the draft of a new task while catalogue, balance and quota change. */
-import type { ControllerDeps } from '../app/controller-deps.ts';
+import type { ControllerDeps, DraftModelOptions } from '../app/controller-deps.ts';
 import { chooseDraftModel } from '../models/choose-draft-model.ts';
 import { runsLocally } from './task-places.ts';
-
-export interface DraftModelOptions {
-  /** A new task begins: what the user picked for the one before no longer binds. */
-  readonly fresh?: boolean;
-  /** The default model that the user has just replaced. */
-  readonly previousDefault?: string;
-}
 
 export class DraftPlacement {
   readonly #store: ControllerDeps['store'];

@@ -2,7 +2,20 @@
  * Lets something follow the pointer from a press to its release. Only one step is under way at a
  * time, and the next one goes to where the pointer is by then.
  */
-import type { Point } from './messages.ts';
+import type { Emitter } from '../../shared/emitter.ts';
+import type { Rectangle } from '../shell.ts';
+import type { FramePlace, Point } from './messages.ts';
+
+/** What a drag can learn of its window, and do to it. */
+export interface FrameControls {
+  readonly minimum: Pick<Rectangle, 'width' | 'height'>;
+  /** Tells of changes. */
+  readonly maximized: Emitter<boolean>;
+  place(): Promise<FramePlace>;
+  pointer(): Promise<Point | undefined>;
+  moveTo(bounds: Rectangle): Promise<void>;
+  toggleMaximized(): void;
+}
 
 export function followPointer(
   press: PointerEvent,

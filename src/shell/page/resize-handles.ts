@@ -1,5 +1,5 @@
+import type { FrameControls } from './pointer-drag.ts';
 import { followPointer } from './pointer-drag.ts';
-import type { FrameControls } from './window-frame.ts';
 
 /** Takes the window's edges on its side along: -1 is left or top, 1 is right or bottom. */
 interface Handle {

@@ -1,22 +1,7 @@
-/**
- * Gives a window without a frame what a frame is for: it moves by the parts of the page that are
- * styled `app-region: drag`, and grows and shrinks by its edges.
- */
-import type { Emitter } from '../../shared/emitter.ts';
 import type { Rectangle } from '../shell.ts';
-import type { FramePlace, Point } from './messages.ts';
-import { followPointer } from './pointer-drag.ts';
+import type { FramePlace } from './messages.ts';
+import { type FrameControls, followPointer } from './pointer-drag.ts';
 import { addResizeHandles } from './resize-handles.ts';
-
-export interface FrameControls {
-  readonly minimum: Pick<Rectangle, 'width' | 'height'>;
-  /** Tells of changes. */
-  readonly maximized: Emitter<boolean>;
-  place(): Promise<FramePlace>;
-  pointer(): Promise<Point | undefined>;
-  moveTo(bounds: Rectangle): Promise<void>;
-  toggleMaximized(): void;
-}
 
 /** A shorter way of the pointer belongs to a click. */
 const MOVE_FROM = 4;

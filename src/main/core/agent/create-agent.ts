@@ -1,4 +1,5 @@
 /** Gives the agents of this computer what they need of the application. */
+
 import { join } from 'node:path';
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { NO_AGENTS } from '../../../domain/agent/agents.ts';
@@ -8,9 +9,29 @@ import { developmentSwitches } from '../../desktop/development-switches.ts';
 import type { AgentOptions } from '../../services/agent/agent-options.ts';
 import { AgentService } from '../../services/agent/agent-service.ts';
 import { log } from '../../services/log.ts';
+import type { CatalogService } from '../../services/models/catalog-service.ts';
 import { signedBySameSigner } from '../../services/opencode/same-signer.ts';
+import type { BalanceService } from '../../services/router/balance-service.ts';
+import type { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
 import type { ServiceEmitter } from '../../services/service-emitter.ts';
-import type { AgentServices } from './local-agent.ts';
+import type { Store } from '../../services/store/store.ts';
+import type { Account } from '../account/account.ts';
+import type { HostServices } from '../host-services/host-services.ts';
+import type { SettingsService } from '../settings/settings-service.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
+
+export interface AgentServices {
+  readonly platform: Pick<ShellPlatform, 'packaged'>;
+  readonly store: Store;
+  readonly settings: Pick<SettingsService, 'doc'>;
+  readonly account: Pick<Account, 'key'>;
+  readonly catalog: Pick<CatalogService, 'list'>;
+  readonly balance: Pick<BalanceService, 'current' | 'refresh'>;
+  readonly sandbox: Pick<SandboxManager, 'ensure' | 'assertAvailable'>;
+  readonly hostServices: HostServices;
+  /** The folder of the opened profile. */
+  readonly userData: string;
+}
 
 /** Those that a task can switch on come with later versions. */
 const OFFERED = { browser: false, computerUse: false, servers: false, terminal: false };

@@ -22,7 +22,8 @@ export function createBridge(
 ): OnDemand<HostBridgeHandle> {
   return new OnDemand(
     async () => {
-      const { startHostBridge } = await import('../../services/host-bridge/host-bridge.ts');
+      // The protocol's package takes longer to load than the start of the application may.
+      const { startHostBridge } = await import('../../services/host-bridge/bridge-server.ts');
       const { registerUiTools } = await import('../../services/host-bridge/register-ui-tools.ts');
       const bridge = await startHostBridge({
         host: LOOPBACK,

@@ -19,7 +19,7 @@ const BEARER = /^bearer\s+(\S+)$/i;
 const UNAUTHORIZED = new BridgeRefusal(401, -32001, 'Unauthorized');
 const INTERNAL_ERROR = new BridgeRefusal(500, -32603, 'Internal error');
 
-export class HostBridge implements HostBridgeHandle {
+class HostBridge implements HostBridgeHandle {
   readonly url: string;
   readonly #server: Server;
   readonly #options: HostBridgeOptions;
@@ -206,4 +206,8 @@ async function receiveText(request: IncomingMessage): Promise<string> {
     const message = `Request body exceeds the ${MAX_BODY_BYTES}-byte limit`;
     throw new BridgeRefusal(413, -32600, message);
   }
+}
+
+export function startHostBridge(options: HostBridgeOptions = {}): Promise<HostBridgeHandle> {
+  return HostBridge.listen(options);
 }

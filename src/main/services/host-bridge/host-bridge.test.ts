@@ -4,7 +4,8 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { expect, onTestFinished, test } from 'vitest';
-import { type HostBridgeOptions, startHostBridge } from './host-bridge.ts';
+import { startHostBridge } from './bridge-server.ts';
+import type { HostBridgeOptions } from './host-bridge.ts';
 import { registerUiTools } from './register-ui-tools.ts';
 
 const MAX_BODY_BYTES = 1_048_576;

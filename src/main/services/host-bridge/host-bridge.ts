@@ -39,9 +39,3 @@ export interface HostBridgeHandle {
   stopDesktop(): string | null;
   close(): Promise<void>;
 }
-
-export async function startHostBridge(options: HostBridgeOptions = {}): Promise<HostBridgeHandle> {
-  // The protocol's package takes longer to load than the start of the application may.
-  const { HostBridge } = await import('./bridge-server.ts');
-  return HostBridge.listen(options);
-}

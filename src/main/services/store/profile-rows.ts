@@ -2,10 +2,6 @@
 import type { Store } from './store.ts';
 import { UNREADABLE_SUFFIX } from './stored-settings.ts';
 
-export const QUEUE_ROW_PREFIX = 'messageQueue:';
-export const HANDOFF_ROW_PREFIX = 'remoteScheduleHandoff:';
-export const RECEIPT_ROW_PREFIX = 'remoteControlReceipt:';
-
 /** How a service understands its rows. A raw value is undefined when its text is not JSON. */
 export interface ProfileRowReaders<Row> {
   /** Null for a value that cannot be read; `markUnreadable` for one that was read only in part. */

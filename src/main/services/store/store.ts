@@ -13,12 +13,11 @@ import type { MessageSearchHit } from '../../../domain/search/message-search.ts'
 import { sqliteTransaction } from '../../../shared/node/sqlite-transaction.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { openProfileDatabase, openProfileDatabaseToRead } from './profile-database.ts';
-import { QUEUE_ROW_PREFIX } from './profile-rows.ts';
 import { StoredChatRecords } from './stored-chat-records.ts';
 import { StoredChats } from './stored-chats.ts';
 import { StoredMessages } from './stored-messages.ts';
 import { StoredSchedules } from './stored-schedules.ts';
-import { StoredSettings } from './stored-settings.ts';
+import { QUEUE_ROW_PREFIX, StoredSettings } from './stored-settings.ts';
 
 const DATABASE_FILE = 'verdal.sqlite';
 /** The setting that says that the messages of older builds can be searched. */

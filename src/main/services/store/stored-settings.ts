@@ -1,6 +1,11 @@
 import { log } from '../log.ts';
 import type { Atomic, StatementSource } from './statements.ts';
 
+/** Start the keys of the collections that have a row for each item. */
+export const QUEUE_ROW_PREFIX = 'messageQueue:';
+export const HANDOFF_ROW_PREFIX = 'remoteScheduleHandoff:';
+export const RECEIPT_ROW_PREFIX = 'remoteControlReceipt:';
+
 /** Ends the keys under which texts that cannot be read are kept. */
 export const UNREADABLE_SUFFIX = '#unreadable';
 

@@ -65,3 +65,10 @@ export class AgentEvents {
     handler(this.#services, properties);
   }
 }
+
+/** What those need who bring the events: from the stream, or afterwards for what it missed. */
+export interface EventPumpServices {
+  readonly context: AgentContext;
+  readonly sessions: AgentSessions;
+  readonly events: AgentEvents;
+}

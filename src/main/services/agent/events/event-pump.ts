@@ -1,10 +1,9 @@
 /** Follows what an environment's engine reports, for as long as the environment runs. */
+
 import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../../../../shared/unknown-values.ts';
-import type { AgentContext } from '../agent-context.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';
-import type { AgentSessions } from '../sessions/agent-sessions.ts';
-import type { AgentEvents, EngineEvent } from './agent-events.ts';
+import type { EngineEvent, EventPumpServices } from './agent-events.ts';
 import { recoverMissed } from './event-recovery.ts';
 
 /** The last one holds for all that follow. A stream that brought something starts them anew. */
@@ -14,12 +13,6 @@ const TRACED_CHARS = 3000;
 /** What a stream brings without anything having happened. */
 const CONNECTED = 'server.connected';
 const HEARTBEAT = 'server.heartbeat';
-
-export interface EventPumpServices {
-  readonly context: AgentContext;
-  readonly sessions: AgentSessions;
-  readonly events: AgentEvents;
-}
 
 /** Completes when the environment ends; never fails. Started once the environment is published. */
 export async function pumpEvents(

@@ -4,7 +4,7 @@ import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts'
 import { ENGINE_REQUEST_TIMEOUT_MS } from '../agent-context.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';
 import { isSessionAtWork } from '../sessions/engine-session.ts';
-import type { EventPumpServices } from './event-pump.ts';
+import type { EventPumpServices } from './agent-events.ts';
 
 /** Runs beside the new stream: a request that both bring is shown once. */
 export async function recoverMissed(

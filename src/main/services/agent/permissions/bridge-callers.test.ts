@@ -5,7 +5,7 @@ import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts
 import { startTestAgent } from '../../../../../test/support/test-agent.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 import { bridgeEndpoint } from '../../../core/host-services/bridge.ts';
-import { startHostBridge } from '../../host-bridge/host-bridge.ts';
+import { startHostBridge } from '../../host-bridge/bridge-server.ts';
 
 const ROUNDS = 10;
 

@@ -1,9 +1,10 @@
 /** How the queue of a chat outlives the application: one settings row for each chat. */
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import { executionTargetOf } from '../../../../domain/tasks/task-settings.ts';
-import { migrateProfileRows, QUEUE_ROW_PREFIX } from '../../store/profile-rows.ts';
+import { migrateProfileRows } from '../../store/profile-rows.ts';
 import { saveProfileSetting } from '../../store/profile-settings.ts';
 import type { Store } from '../../store/store.ts';
+import { QUEUE_ROW_PREFIX } from '../../store/stored-settings.ts';
 import { type StoredMessageQueue, storedQueue, storedQueues } from './queue-readers.ts';
 import { repairStoredQueue } from './queue-repair.ts';
 

@@ -1,6 +1,6 @@
 import { execFile, spawnSync } from 'node:child_process';
 import { expect, onTestFinished, test } from 'vitest';
-import { startHostBridge } from '../../host-bridge/host-bridge.ts';
+import { startHostBridge } from '../../host-bridge/bridge-server.ts';
 import { HostDriver } from '../../sandbox/host-driver.ts';
 import { guardedShell } from './guarded-shell.ts';
 
