@@ -1,6 +1,6 @@
 /** Takes each request as far as its route, and turns every failure into an answer. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { isLoopbackHostname } from '../../src/shared/loopback-hostname.ts';
+import { isLoopbackHostname } from '../../src/shared/loopback.ts';
 import { BodyAccumulator } from '../../src/shared/node/http-bodies.ts';
 import { messageOf } from '../../src/shared/unknown-values.ts';
 import { HttpFailure } from './http-failure.ts';

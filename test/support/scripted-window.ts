@@ -2,16 +2,13 @@
  * A window's application over a main process that answers and tells what a test has written down.
  * It needs nothing of Node.js or the test runner: fixtures use it in a page too.
  */
-import { AppCore } from '../../src/application/app/app-core.ts';
-import { initialAppState } from '../../src/application/app/app-state.ts';
-import { desktopCapabilities } from '../../src/application/ports/capabilities.ts';
-import { createPorts } from '../../src/application/ports/create-ports.ts';
+
 import type { AuthState } from '../../src/domain/account/auth-state.ts';
 import type { AgentEvent } from '../../src/domain/agent/agent-events.ts';
 import { VerdalError } from '../../src/domain/ports/port-errors.ts';
 import { Emitter } from '../../src/shared/emitter.ts';
 import type { PortEvent } from '../../src/shared/ipc.ts';
-import { buildPortsApi } from '../../src/shared/ports-api.ts';
+import { windowApplication } from './window-application.ts';
 
 /**
  * By the name of the method: a value, a promise, or a function of the call's arguments. An `Error`
@@ -57,19 +54,7 @@ export async function openScriptedWindow(given: Answers = {}) {
     if (answer instanceof Error) throw answer;
     return answer;
   };
-  const raw = buildPortsApi(call, {
-    attachFiles: async () => [],
-    onEvent: listener => events.subscribe(listener),
-  });
-  const app = new AppCore(
-    await createPorts(raw),
-    { openExternal: async () => true },
-    {
-      capabilities: desktopCapabilities('linux'),
-      version: '1',
-      initialState: initialAppState('linux'),
-    },
-  );
+  const app = await windowApplication(call, events);
   return {
     app,
     answers,

@@ -8,7 +8,7 @@ import {
 } from '../../src/application/tasks/status-banners.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import { hasTextKey, type Translator } from '../../src/application/texts/translator.ts';
-import { equal } from '../../src/domain/settings/settings-merge.ts';
+import { equal } from '../../src/shared/unknown-values.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';

@@ -1,5 +1,5 @@
 /** A Markdown text as the blocks to draw and the plain text to copy from. */
-import { isEqualData } from '../../src/shared/equal-data.ts';
+import { equal } from '../../src/shared/unknown-values.ts';
 import type { MarkdownBlock } from './block-shapes.ts';
 import { parseMarkdown } from './blocks.ts';
 import { blockText } from './visible-text.ts';
@@ -66,7 +66,7 @@ export function readSections(
     const before = sections[index - 1];
     const known = before === previous[index - 1] ? previous[index] : undefined;
     sections.push(
-      known && isEqualData(known.block, block) ? known : new Section(block, document, before),
+      known && equal(known.block, block) ? known : new Section(block, document, before),
     );
   }
   return sections;

@@ -9,9 +9,10 @@ import {
   APP_LIST_LIMITS,
   type SettingsDocument,
 } from '../../domain/settings/settings-document.ts';
-import { equal, mergeSettings } from '../../domain/settings/settings-merge.ts';
+import { mergeSettings } from '../../domain/settings/settings-merge.ts';
 import { withIsolation } from '../../domain/tasks/task-defaults.ts';
 import type { Isolation } from '../../domain/tasks/task-settings.ts';
+import { equal } from '../../shared/unknown-values.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { stepDetailsMode, type WindowSettings } from '../app/default-settings.ts';
 import { confirmHostAccessCompat } from './confirm-host-access.ts';

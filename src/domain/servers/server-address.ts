@@ -1,5 +1,5 @@
 /** Which addresses of servers are accepted: no password ever travels in the clear. */
-import { isLoopbackHostname } from '../../shared/loopback-hostname.ts';
+import { isLoopbackHostname } from '../../shared/loopback.ts';
 import { withoutTrailing } from '../../shared/plain-text.ts';
 
 export { isLoopbackHostname };

@@ -3,24 +3,10 @@
  * merges what it saves, a page what it has not saved yet.
  */
 
-import { isRecord } from '../../shared/unknown-values.ts';
+import { equal, isRecord, ownValue } from '../../shared/unknown-values.ts';
 import { VerdalError } from '../ports/port-errors.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
-
-/** Compares JSON values; the order of keys doesn't matter. */
-export function equal(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true;
-  if (Array.isArray(a) && Array.isArray(b)) {
-    return a.length === b.length && a.every((entry, index) => equal(entry, b[index]));
-  }
-  if (!isRecord(a) || !isRecord(b)) return false;
-  const keys = Object.keys(a);
-  return (
-    keys.length === Object.keys(b).length &&
-    keys.every(key => Object.hasOwn(b, key) && equal(a[key], b[key]))
-  );
-}
 
 /**
  * What `incoming` changed since `baseline`, on top of what others made of it meanwhile (`current`).
@@ -51,13 +37,10 @@ function mergeFields(
 ): Fields {
   const keys = new Set([current, incoming, baseline].flatMap(Object.keys));
   const merged = [...keys].map(key => {
-    const [now, wanted, before] = [current, incoming, baseline].map(fields => own(fields, key));
+    const [now, wanted, before] = [current, incoming, baseline].map(fields =>
+      ownValue(fields, key),
+    );
     return [key, mergeSettings(now, wanted, before, preferIncoming)] as const;
   });
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
-}
-
-/** Some keys come from users: an inherited member such as "constructor" is no entry. */
-function own(fields: Fields, key: string): unknown {
-  return Object.hasOwn(fields, key) ? fields[key] : undefined;
 }

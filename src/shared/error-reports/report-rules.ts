@@ -1,5 +1,5 @@
 /** Whether error reports leave this computer at all. */
-import { isLoopbackHostname } from '../loopback-hostname.ts';
+import { isLoopbackHostname } from '../loopback.ts';
 
 export interface ErrorReportChoice {
   /** The address of the service that takes the reports. */

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react';
 import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
-import { isEqualData } from '../../../src/shared/equal-data.ts';
+import { equal } from '../../../src/shared/unknown-values.ts';
 
 /**
  * An answer arrives whole with every new word. Parts that say the same as before stay the same
@@ -12,7 +12,7 @@ export function useKeptParts(parts: readonly MessagePart[]): readonly MessagePar
     const known = new Map(previous.current.map(part => [part.id, part]));
     return parts.map(part => {
       const before = known.get(part.id);
-      return before && isEqualData(before, part) ? before : part;
+      return before && equal(before, part) ? before : part;
     });
   }, [parts]);
   useEffect(() => {

@@ -1,5 +1,5 @@
-import { equal } from '../../../domain/settings/settings-merge.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import { equal } from '../../../shared/unknown-values.ts';
 import { legacySettingsForClient } from '../../ports/validators/settings/settings-document.ts';
 
 /**

@@ -2,8 +2,9 @@ import type {
   SettingsDocument,
   SettingsSaveBaseline,
 } from '../../../domain/settings/settings-document.ts';
-import { equal, mergeSettings } from '../../../domain/settings/settings-merge.ts';
+import { mergeSettings } from '../../../domain/settings/settings-merge.ts';
 import { LEGACY_DEFAULT_MODEL_ID } from '../../../domain/tasks/task-settings.ts';
+import { equal } from '../../../shared/unknown-values.ts';
 import {
   appSettings,
   legacySettingsForClient,

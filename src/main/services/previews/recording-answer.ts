@@ -1,9 +1,9 @@
 /** The sound of a recorded call, in the pieces that a player asks for: it seeks without loading all. */
 import { fileExtension } from '../../../domain/files/file-names.ts';
+import { APP_ORIGIN } from '../../../shared/loopback.ts';
 import { webBody } from '../../../shared/node/http-bodies.ts';
 import { ownValue } from '../../../shared/unknown-values.ts';
 import { forbidden, openInside } from '../files/guarded-open.ts';
-import { APP_ORIGIN } from '../loopback.ts';
 import { RECORDING_HEADERS } from './preview-answers.ts';
 
 const TYPES: Readonly<Record<string, string>> = { wav: 'audio/wav', ogg: 'audio/ogg' };

@@ -1,9 +1,10 @@
 /** The check of the task settings with which new tasks begin. */
-import { equal } from '../../../../domain/settings/settings-merge.ts';
+
 import {
   DEFAULT_TASK_SETTINGS,
   type TaskSettings,
 } from '../../../../domain/tasks/task-settings.ts';
+import { equal } from '../../../../shared/unknown-values.ts';
 import { isRecord } from '../ipc-validate.ts';
 import { taskSettings } from '../task-settings.ts';
 

@@ -8,7 +8,7 @@ import {
   type ConnectorStatus,
   LOCAL_CONNECTOR_NAME_MAX,
 } from '../../../../domain/settings/settings-document.ts';
-import { LOOPBACK_HOSTS } from '../../../services/loopback.ts';
+import { isLoopbackHostname } from '../../../../shared/loopback.ts';
 import { entriesOf, fail, filledText, folderId, isRecord, str } from '../ipc-validate.ts';
 import { orStored } from './stored-values.ts';
 
@@ -47,7 +47,7 @@ function connectorUrl(value: unknown): string {
   const text = str(value, 'connector.url', CONNECTOR_URL_MAX);
   if (!/^https?:\/\/\S+$/.test(text)) return fail('connector.url must be an http(s) URL');
   const url = URL.parse(text) ?? fail('connector.url is not a URL');
-  const isAllowed = url.protocol === 'https:' || LOOPBACK_HOSTS.includes(url.hostname);
+  const isAllowed = url.protocol === 'https:' || isLoopbackHostname(url.hostname);
   return isAllowed ? text : fail('connector.url must be https');
 }
 

@@ -1,6 +1,5 @@
 /** Keeps what a profile holds already out of reach of rules that came later. */
-import { equal } from '../../../../domain/settings/settings-merge.ts';
-import { isRecord } from '../../../../shared/unknown-values.ts';
+import { equal, isRecord } from '../../../../shared/unknown-values.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -1,0 +1,16 @@
+/** The names by which an address means this computer. */
+import { escapeRegExp } from './plain-text.ts';
+
+/** As addresses write them. */
+const LOOPBACK_HOSTS: readonly string[] = ['localhost', '127.0.0.1', '[::1]'];
+
+/** The origins under which the application's own pages may ask: from the disk, or from a server here. */
+export const APP_ORIGIN = new RegExp(
+  `^(?:file://|null|https?://(?:${LOOPBACK_HOSTS.map(escapeRegExp).join('|')})(?::\\d{1,5})?)$`,
+);
+
+/** Whether connections to the host never leave this computer. It may come without its brackets. */
+export function isLoopbackHostname(hostname: string): boolean {
+  const name = hostname.toLowerCase();
+  return LOOPBACK_HOSTS.includes(name) || LOOPBACK_HOSTS.includes(`[${name}]`);
+}
