@@ -1,7 +1,7 @@
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { taskScript } from '../stand-ins/router/script.ts';
 import type { App } from './support/app.ts';
 import { workingApp } from './support/working-app.ts';
@@ -129,10 +129,11 @@ async function showing(widgets: Readonly<Record<string, string>>): Promise<App> 
 /** The browser learns a little later than the page where a frame lies: until then a click misses. */
 async function clickInto(app: App, css: string): Promise<void> {
   await app.evaluate('void (heard = heard.filter(message => message !== "pointed"))');
-  await vi.waitUntil(async () => {
+  const point = async () => {
     await app.hover({ css });
     return app.evaluate('heard.includes("pointed")');
-  });
+  };
+  await expect.poll(point).toBe(true);
   await app.click({ css });
 }
 
