@@ -3,13 +3,12 @@
  * and other checks alike.
  */
 import { spawn } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { JsonTestResults } from 'vitest/node';
-import { killAll, stillRunning } from '../test/support/processes.ts';
+import { killMarked, ProcessMark, stillRunning } from '../test/support/processes.ts';
 
 interface Count {
   readonly passed: number;
@@ -29,7 +28,7 @@ const FAILED: Count = { passed: 0, failed: 1 };
 const root = join(import.meta.dirname, '..');
 const colors = process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' };
 /** All that the checks start inherits this, so that what they leave behind can be found. */
-const mark = { TARN_VERDAL_TEST_RUN: randomUUID() };
+const mark = new ProcessMark('run');
 
 const counts = await Promise.all([
   check('pages build', 'node', ['scripts/build.ts']),
@@ -96,8 +95,8 @@ function countTests(file: string): Count {
 }
 
 async function checkNothingIsLeft(): Promise<Count> {
-  const left = await stillRunning(`TARN_VERDAL_TEST_RUN=${mark.TARN_VERDAL_TEST_RUN}`, 3000);
-  killAll(left);
+  const left = await stillRunning(mark, 3000);
+  killMarked(mark);
   const commands = left.map(({ command }) => command.slice(0, 200));
   return report('nothing is left running', left.length === 0, commands.join('\n'));
 }
@@ -108,9 +107,9 @@ function run(
   stdout: 'pipe' | 'inherit',
 ): Promise<CommandEnd> {
   return new Promise(resolve => {
-    const child = spawn(command, words, {
+    const child = spawn(...mark.on(command, words), {
       cwd: root,
-      env: { ...process.env, ...colors, ...mark },
+      env: { ...process.env, ...colors },
       stdio: ['ignore', stdout, stdout],
       // npm installs its commands for Windows as scripts, which only a shell starts.
       shell: process.platform === 'win32',

@@ -2,10 +2,12 @@ import { execFileSync, spawn } from 'node:child_process';
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { taskScript } from '../stand-ins/router/script.ts';
 import { startApp } from './support/app.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
-import { killAll, processesWith, stillRunning } from './support/processes.ts';
+import { killMarked, ProcessMark, stillRunning } from './support/processes.ts';
 import { PROFILE_SCHEMA } from './support/profile-schema.ts';
+import { workingApp } from './support/working-app.ts';
 
 test('an application killed at work leaves no process, and the next start works', async () => {
   using data = disposableFolder();
@@ -17,6 +19,22 @@ test('an application killed at work leaves no process, and the next start works'
 
   await using next = await startApp({ dataDir: data.path });
   await expect(next.call('update.state')).resolves.toBeDefined();
+});
+
+test('the engine and its commands count among the processes of their application alone', async () => {
+  const command = 'env -i setsid sleep 61';
+  const script = taskScript([[{ call: 'bash', with: { command, description: 'Waits' } }]]);
+  const app = await (await workingApp(script)).start();
+  await using other = await startApp();
+  await app.click('Describe the task');
+  await app.type('Wait');
+  await app.click('Send');
+  const commands = () => app.processes().map(({ command }) => command);
+  await expect.poll(commands).toContain('sleep 61');
+  await other.kill();
+  expect(commands()).toContain('sleep 61');
+  await expect(app.allEnded(0)).rejects.toThrow(/left behind: .*opencode serve/);
+  await app.ended;
 });
 
 test('other programs can read the database, other users cannot', async () => {
@@ -38,10 +56,11 @@ test('other programs can read the database, other users cannot', async () => {
 test('the start command opens a window without a display, and Ctrl+C ends all of it', async () => {
   using data = disposableFolder();
   const { DISPLAY, ...env } = process.env;
-  const mark = `TARN_VERDAL_TEST_START=${data.path}`;
-  onTestFinished(() => killAll(processesWith(mark)));
-  const command = spawn('node', ['scripts/launch.js', `--user-data-dir=${data.path}`], {
-    env: { ...env, TARN_VERDAL_TEST_START: data.path },
+  const mark = new ProcessMark('application');
+  onTestFinished(() => killMarked(mark));
+  const words = ['scripts/launch.js', `--user-data-dir=${data.path}`];
+  const command = spawn(...mark.on('node', words), {
+    env,
     stdio: ['ignore', 'pipe', 'inherit'],
     // A terminal sends the signal to all processes of its group at once.
     detached: true,

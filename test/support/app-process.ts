@@ -1,11 +1,16 @@
 /** The processes of the real application: from its start, whatever comes of it, to their end. */
 import { type ChildProcess, spawn } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FromApp, ToApp } from './app-driver.ts';
-import { killAll, processesWith, stillRunning } from './processes.ts';
+import {
+  killMarked,
+  ProcessMark,
+  processesWith,
+  type RunningProcess,
+  stillRunning,
+} from './processes.ts';
 
 export interface AppOptions {
   /** Stays when the application has ended; without it there is a new one that goes. */
@@ -38,8 +43,7 @@ export class AppProcess implements AsyncDisposable {
   readonly ended: Promise<number | null>;
   readonly #child: ChildProcess;
   readonly #ownsData: boolean;
-  /** Everything that the application starts inherits it. */
-  readonly #mark = ['TARN_VERDAL_TEST_APP', randomUUID()] as const;
+  readonly #mark = new ProcessMark('application');
   readonly #firstPage = Promise.withResolvers<void>();
   readonly #answers = new Map<number, PromiseWithResolvers<unknown>>();
   #lastCommand = 0;
@@ -51,7 +55,7 @@ export class AppProcess implements AsyncDisposable {
     const driver = join(import.meta.dirname, 'app-driver.ts');
     const main = join(root, 'src/main/start.js');
     const command = ['--import', driver, main, `--user-data-dir=${this.dataDir}`, ...args];
-    this.#child = spawn(process.execPath, command, {
+    this.#child = spawn(...this.#mark.on(process.execPath, command), {
       env: {
         ...process.env,
         // The driver would otherwise load the application's modules without their cache.
@@ -62,7 +66,6 @@ export class AppProcess implements AsyncDisposable {
         // The user's own keyring is not for tests; those that need one bring it in their `env`.
         DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
         ...(display ? { DISPLAY: display } : { TARN_VERDAL_BACKGROUND: '1' }),
-        [this.#mark[0]]: this.#mark[1],
         ...env,
       },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
@@ -111,16 +114,21 @@ export class AppProcess implements AsyncDisposable {
 
   /** The end that no program can prepare for, of all its processes at once. */
   async kill(): Promise<void> {
-    killAll(processesWith(this.#mark.join('=')));
+    killMarked(this.#mark);
     this.#child.kill('SIGKILL');
     await this.ended;
     await this.allEnded();
   }
 
+  /** The application and all that it has led to. */
+  processes(): readonly RunningProcess[] {
+    return processesWith(this.#mark);
+  }
+
   /** Fails when something that the application has started outlives it. */
-  async allEnded(): Promise<void> {
-    const left = await stillRunning(this.#mark.join('='), LEFT_OVER_LIMIT);
-    killAll(left);
+  async allEnded(limit = LEFT_OVER_LIMIT): Promise<void> {
+    const left = await stillRunning(this.#mark, limit);
+    killMarked(this.#mark);
     if (left.length > 0) throw this.#failure(`left behind: ${left.map(({ command }) => command)}`);
   }
 
