@@ -1,7 +1,7 @@
 /** How every screen picks, attaches, opens and saves files. A failure is shown, never thrown. */
 import { isExecutableFile } from '../../domain/files/executable-files.ts';
 import { lastSegment } from '../../domain/files/file-names.ts';
-import type { PickedFiles } from '../../domain/ports/port-contract.ts';
+import type { PickedFiles } from '../../domain/ports/contracts/sandbox.ts';
 import { isRemoteWorkspacePath } from '../../domain/servers/remote-workspace-path.ts';
 import type { AttachmentRef } from '../../shared/attachments.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';

@@ -8,7 +8,8 @@ import type { BalanceSnapshot, RouterModel } from '../../domain/account/router-r
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
 import type { RemoteControlEvent } from '../../domain/computers/remote-control.ts';
 import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
-import type { PickedFiles, PortClient } from '../../domain/ports/port-contract.ts';
+import type { PickedFiles } from '../../domain/ports/contracts/sandbox.ts';
+import type { PortClient } from '../../domain/ports/port-contract.ts';
 import type { PreviewServer } from '../../domain/preview-servers/preview-server.ts';
 import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
 import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';

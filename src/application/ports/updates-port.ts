@@ -1,4 +1,5 @@
-import type { CheckedUpdate, PortClient } from '../../domain/ports/port-contract.ts';
+import type { CheckedUpdate } from '../../domain/ports/contracts/update.ts';
+import type { PortClient } from '../../domain/ports/port-contract.ts';
 import { portErrorCode } from '../../domain/ports/port-errors.ts';
 import type { UpdateState } from '../../domain/updates/update-state.ts';
 import type { UpdateCheckOutcome, UpdatesPort } from './app-ports.ts';

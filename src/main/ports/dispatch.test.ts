@@ -6,11 +6,12 @@ import { z } from 'zod';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import { logFlushed, setLogConsole, setLogFile } from '../services/log.ts';
 import { forgetSecret, rememberSecret } from '../services/secrets.ts';
+import { nullable, optional } from './argument-parser.ts';
 import { strictLimitsOfCall } from './call-limits.ts';
 import { createDispatch } from './dispatch.ts';
 import { updateMethods } from './families/update.ts';
 import { methodTable } from './method-table.ts';
-import { nullable, optional, PORT_ARGUMENTS } from './port-arguments.ts';
+import { PORT_ARGUMENTS } from './port-arguments.ts';
 import type { PortContext, PortHandler } from './port-context.ts';
 import { fail } from './validators/ipc-validate.ts';
 

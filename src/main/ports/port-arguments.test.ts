@@ -1,13 +1,7 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
-import {
-  type ArgumentParser,
-  type ArgumentTable,
-  nullable,
-  optional,
-  PORT_ARGUMENTS,
-  validatePortArguments,
-} from './port-arguments.ts';
+import { type ArgumentParser, nullable, optional } from './argument-parser.ts';
+import { type ArgumentTable, PORT_ARGUMENTS, validatePortArguments } from './port-arguments.ts';
 import { str } from './validators/ipc-validate.ts';
 
 const text: ArgumentParser<string> = value => str(value, 'text', 8);

@@ -3,201 +3,43 @@
  * follow from this table, so neither can miss the other.
  */
 
-import { CHAT_TITLE_LIMIT } from '../../domain/chats/chat-titles.ts';
-import { MESSAGE_TEXT_MAX, PERMISSION_NOTE_MAX } from '../../domain/chats/message-limits.ts';
-import { MAX_EDIT_BYTES } from '../../domain/files/preview-kind.ts';
-import type { PortAnswerOf, PortArgumentsOf } from '../../domain/ports/port-contract.ts';
+import type { PortAnswerOf } from '../../domain/ports/port-contract.ts';
 import type { SettingsDocument } from '../../domain/settings/settings-document.ts';
-import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { PortFamilyName, PortMethodOf } from '../../shared/ports-api.ts';
 import { ownValue } from '../../shared/unknown-values.ts';
-import { attachments } from './validators/attachments.ts';
-import { decision, questionAnswers, queueIndex, searchQuery } from './validators/chats.ts';
-import { repoPath } from './validators/git.ts';
-import { hostAccessOperation } from './validators/host-access-operation.ts';
-import {
-  bool,
-  fail,
-  folderId,
-  hostPath,
-  httpsUrl,
-  integer,
-  str,
-} from './validators/ipc-validate.ts';
-import {
-  chatId,
-  flag,
-  identifier,
-  path,
-  pathList,
-  remotePath,
-  requestId,
-  text,
-  textQuery,
-} from './validators/port-parsers.ts';
-import { connectorApiKey } from './validators/settings/settings-connectors.ts';
-import { appSettings, settingsSaveBaseline } from './validators/settings/settings-document.ts';
-import { enforceTaskSettingsLimits, taskSettings } from './validators/task-settings.ts';
-import { usageRange, utcOffset } from './validators/usage.ts';
+import type { ArgumentParser } from './argument-parser.ts';
+import { AGENT_ARGUMENTS } from './arguments/agent.ts';
+import { AUTH_ARGUMENTS } from './arguments/auth.ts';
+import { BALANCE_ARGUMENTS } from './arguments/balance.ts';
+import { CATALOG_ARGUMENTS } from './arguments/catalog.ts';
+import { DECISIONS_ARGUMENTS } from './arguments/decisions.ts';
+import { FILES_ARGUMENTS } from './arguments/files.ts';
+import { FOLDERS_ARGUMENTS } from './arguments/folders.ts';
+import { SANDBOX_ARGUMENTS } from './arguments/sandbox.ts';
+import { SETTINGS_ARGUMENTS } from './arguments/settings.ts';
+import { UPDATE_ARGUMENTS } from './arguments/update.ts';
+import { USAGE_ARGUMENTS } from './arguments/usage.ts';
+import { fail } from './validators/ipc-validate.ts';
 
-const EXPORT_TEXT_MAX = 20 * 1024 * 1024;
-const WIDGET_HTML_MAX = 256 * 1024 + 64;
-
-/** Chats of servers have ids that name no folder here. */
-const anyChat = identifier('chatId');
-const messageId = identifier('messageId');
-const partId = identifier('partId');
-const queuedMessage = identifier('queued message');
-const messageText = text(MESSAGE_TEXT_MAX);
-
-/**
- * Gives the value for the handler or refuses it; an argument that the caller left out is undefined.
- * With strict limits a parser refuses what it would otherwise cut to its limits. `settings` are
- * those of the profile.
- */
-export type ArgumentParser<Value> = (
-  value: unknown,
-  strictLimits: boolean,
-  settings: SettingsDocument,
-) => Value;
+export const PORT_ARGUMENTS = {
+  agent: AGENT_ARGUMENTS,
+  auth: AUTH_ARGUMENTS,
+  balance: BALANCE_ARGUMENTS,
+  catalog: CATALOG_ARGUMENTS,
+  decisions: DECISIONS_ARGUMENTS,
+  files: FILES_ARGUMENTS,
+  folders: FOLDERS_ARGUMENTS,
+  sandbox: SANDBOX_ARGUMENTS,
+  settings: SETTINGS_ARGUMENTS,
+  update: UPDATE_ARGUMENTS,
+  usage: USAGE_ARGUMENTS,
+} as const;
 
 export type ArgumentTable = {
   readonly [Family in PortFamilyName]?: {
     readonly [Method in PortMethodOf<Family>]?: readonly ArgumentParser<unknown>[];
   };
 };
-
-/** One parser for each argument that callers may give by the contract. */
-type ContractedParsers = {
-  readonly [Family in PortFamilyName]?: {
-    readonly [Method in PortMethodOf<Family>]?: ParsersOf<PortArgumentsOf<Family, Method>>;
-  };
-};
-
-type ParsersOf<Arguments extends readonly unknown[]> = {
-  readonly [Index in keyof Arguments]-?: ArgumentParser<Arguments[Index] | undefined>;
-};
-
-export const PORT_ARGUMENTS = {
-  agent: {
-    listChats: [],
-    messages: [anyChat, optional(messageCount)],
-    startChat: [taskToStart, messageText, attachments, requestId],
-    createChat: [taskToStart, optional(requestId)],
-    send: [anyChat, messageText, attachments],
-    stop: [anyChat],
-    subagents: [anyChat],
-    stopActivity: [anyChat, identifier('activityId')],
-    resend: [anyChat, messageId],
-    revertPreview: [anyChat, messageId],
-    revert: [anyChat, messageId],
-    unrevert: [anyChat],
-    taskChanges: [chatId],
-    taskDiff: [chatId, projectFolder, repoPath],
-    compact: [anyChat],
-    languageToolStatus: [anyChat],
-    languageServerCache: [],
-    clearLanguageServerCache: [],
-    answerPermission: [anyChat, partId, decision, permissionNote],
-    answerQuestion: [anyChat, partId, questionAnswers],
-    dismissQuestion: [anyChat, partId],
-    rename: [anyChat, text(CHAT_TITLE_LIMIT, 'title')],
-    pin: [anyChat, flag('pinned')],
-    duplicate: [anyChat],
-    startProposal: [anyChat, partId],
-    fork: [anyChat, nullable(messageId)],
-    archive: [anyChat, flag('archived')],
-    remove: [anyChat],
-    restore: [anyChat],
-    purge: [anyChat],
-    updateSettings: [anyChat, taskToStart, optional(requestId)],
-    search: [searchQuery],
-    queues: [],
-    enqueue: [anyChat, messageText, attachments],
-    editQueued: [anyChat, queuedMessage, messageText],
-    holdQueued: [anyChat, queuedMessage, flag('held')],
-    removeQueued: [anyChat, queuedMessage],
-    undoQueuedRemoval: [anyChat, queuedMessage, identifier('queue removal receipt')],
-    moveQueued: [anyChat, queuedMessage, queueIndex],
-    clearQueue: [anyChat],
-    resumeQueue: [anyChat],
-    sendQueuedNow: [anyChat, queuedMessage],
-  },
-  auth: {
-    state: [],
-    signIn: [routerUrl],
-    cancelSignIn: [],
-    reopenBrowser: [],
-    signOut: [],
-  },
-  balance: {
-    snapshot: [],
-    refresh: [],
-  },
-  catalog: {
-    list: [],
-    refresh: [],
-  },
-  decisions: {
-    snapshot: [],
-    delegate: [text(512, 'decisionId'), agentId],
-  },
-  files: {
-    showInFolder: [path],
-    copyFile: [path],
-    open: [path],
-    workFolder: [chatId],
-    workFolderPath: [chatId],
-    openWorkFolder: [chatId],
-    list: [path],
-    find: [path, text(200, 'query')],
-    read: [path],
-    searchText: [path, textQuery],
-    replaceText: [path, textQuery, text(10_000, 'replacement'), pathList],
-    write: [path, text(MAX_EDIT_BYTES)],
-    rename: [path, text(255, 'name')],
-    move: [path, remotePath],
-    remove: [path],
-    attachPath: [path],
-    saveCopy: [path],
-    saveText: [text(120, 'name'), text(EXPORT_TEXT_MAX)],
-    previewUrl: [path],
-    documentPreview: [path],
-    widgetUrl: [text(WIDGET_HTML_MAX, 'html')],
-  },
-  folders: {
-    list: [],
-    revoke: [path],
-  },
-  sandbox: {
-    state: [],
-    hostPermissions: [],
-    isolationLevels: [],
-    recreate: [],
-    reinstallHarness: [],
-    restart: [],
-    fixFirewall: [],
-    pickFolder: [],
-    pickFiles: [optional(imagesOnly)],
-    pickFilesBatch: [optional(imagesOnly)],
-    confirmHostAccess: [optional(hostAccessOperation)],
-  },
-  settings: {
-    load: [],
-    connectConnector: [text(100), optional(connectorApiKey)],
-    scanConnectorImports: [],
-    importConnector: [text(512)],
-    disconnectConnector: [text(100)],
-    save: [appSettings, optional(settingsSaveBaseline), optional(requestId)],
-  },
-  update: {
-    state: [],
-  },
-  usage: {
-    summary: [usageRange, utcOffset],
-    device: [],
-  },
-} as const satisfies ContractedParsers;
 
 type PortArguments = typeof PORT_ARGUMENTS;
 
@@ -219,45 +61,6 @@ export type PortHandlers<Family extends keyof PortArguments> = {
     PortAnswerOf<Family, Method>
   >;
 };
-
-function routerUrl(value: unknown): string {
-  return httpsUrl(value, 'routerUrl');
-}
-
-function taskToStart(value: unknown, strictLimits: boolean): TaskSettings {
-  if (strictLimits) enforceTaskSettingsLimits(value);
-  return taskSettings(value);
-}
-
-function projectFolder(value: unknown): string {
-  return hostPath(value, 'folder');
-}
-
-function agentId(value: unknown): string {
-  return folderId(value, 'agentId');
-}
-
-function messageCount(value: unknown): number {
-  return integer(value, 1, Number.MAX_SAFE_INTEGER, 'message count');
-}
-
-function permissionNote(value: unknown): string {
-  return str(value ?? '', 'note', PERMISSION_NOTE_MAX);
-}
-
-function imagesOnly(value: unknown): boolean {
-  return bool(value, 'images');
-}
-
-/** Accepts an argument that was left out. */
-export function optional<Value>(parse: ArgumentParser<Value>): ArgumentParser<Value | undefined> {
-  return (value, ...rest) => (value === undefined ? undefined : parse(value, ...rest));
-}
-
-/** Accepts null; an argument that was left out is still the parser's to judge. */
-export function nullable<Value>(parse: ArgumentParser<Value>): ArgumentParser<Value | null> {
-  return (value, ...rest) => (value === null ? null : parse(value, ...rest));
-}
 
 export function validatePortArguments(
   method: string,

@@ -1,6 +1,6 @@
 /** The environment in which agents work, and what the user hands to them through the desktop. */
 import { delimiter } from 'node:path';
-import type { PickedFiles } from '../../../domain/ports/port-contract.ts';
+import type { PickedFiles } from '../../../domain/ports/contracts/sandbox.ts';
 import { ISOLATION_LEVELS } from '../../../domain/tasks/task-settings.ts';
 import { log } from '../../services/log.ts';
 import { testSwitch } from '../gates/test-switches.ts';

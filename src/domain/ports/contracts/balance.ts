@@ -1,0 +1,6 @@
+import type { BalanceSnapshot } from '../../account/router-records.ts';
+
+export interface BalanceContract {
+  snapshot(): BalanceSnapshot;
+  refresh(): BalanceSnapshot;
+}

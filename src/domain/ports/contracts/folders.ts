@@ -1,0 +1,5 @@
+export interface FoldersContract {
+  list(): readonly string[];
+  /** False when it was not granted. */
+  revoke(path: string): boolean;
+}

@@ -1,0 +1,3 @@
+export interface GitContract {
+  createBranch(folder: string, name: string, base: string | null): unknown;
+}

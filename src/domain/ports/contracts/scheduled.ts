@@ -1,0 +1,5 @@
+import type { ScheduledTask } from '../../chats/chat-records.ts';
+
+export interface ScheduledContract {
+  list(): readonly ScheduledTask[];
+}

@@ -1,0 +1,3 @@
+export interface ServersContract {
+  logs(chatId: string, name: string, lines: number): unknown;
+}

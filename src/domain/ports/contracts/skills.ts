@@ -1,0 +1,3 @@
+export interface SkillsContract {
+  import(keys: readonly string[]): unknown;
+}
