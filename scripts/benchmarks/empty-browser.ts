@@ -19,7 +19,6 @@ export async function startEmptyBrowser(folder: string): Promise<EmptyBrowser> {
     {
       os: 'linux',
       folder,
-      domains: ['empty.localhost'],
       port: 9,
       unseen: false,
       locale: 'en-US',

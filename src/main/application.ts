@@ -80,6 +80,7 @@ export class Application {
       unseen: background,
       permissions: ASKABLE_PERMISSIONS,
       pageHeaders: url => (url.startsWith(ownPages) ? { 'Content-Security-Policy': policy } : {}),
+      onRefusedHost: host => log(`windows: refused a request to ${host}`),
     });
   }
 

@@ -129,6 +129,8 @@ export interface StartOptions {
   readonly permissions: readonly PagePermission[];
   /** Headers for a document or file of the application's page, by its address. */
   readonly pageHeaders: (url: string) => Readonly<Record<string, string>>;
+  /** Windows reach no network. Told once for each host that something in them asked for. */
+  readonly onRefusedHost: (host: string) => void;
 }
 
 export type PagePermission = 'media' | 'clipboard-sanitized-write';

@@ -35,7 +35,12 @@ let first: ShellWindow;
 beforeAll(async () => {
   writeFileSync(page, '<!doctype html><h1>A page</h1>');
   shell.moveData(folder.path);
-  await shell.start({ unseen: true, permissions: [], pageHeaders: () => ({}) });
+  await shell.start({
+    unseen: true,
+    permissions: [],
+    pageHeaders: () => ({}),
+    onRefusedHost: () => {},
+  });
   first = await windows.createWindow();
 });
 

@@ -71,6 +71,11 @@ export class PageAddresses {
     return address.startsWith(this.blankPage(''));
   }
 
+  /** Whether only our server knows the host, and nobody on any network. */
+  isOwnHost(host: string): boolean {
+    return [this.domain, this.frameDomain].some(own => `.${host}`.endsWith(`.${own}`));
+  }
+
   isOurs(address: string): boolean {
     return this.#folders.has(URL.parse(address)?.host ?? '');
   }

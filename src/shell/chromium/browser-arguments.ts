@@ -4,8 +4,7 @@ export interface BrowserLaunch {
   readonly os: OsFamily;
   /** The browser's own folder. */
   readonly folder: string;
-  /** Hosts below these domains lead to `port` on this computer. */
-  readonly domains: readonly string[];
+  /** Where our server of pages listens, which is the browser's only way to any other host. */
   readonly port: number;
   readonly unseen: boolean;
   /** What pages hear of the user's language. The browser itself may not speak it. */
@@ -52,13 +51,17 @@ const UNSEEN = [
   '--disable-renderer-backgrounding',
 ];
 
+/**
+ * Servers of this computer are reached without us, as every page of theirs expects. Our own hosts
+ * end in "localhost" too: without the first rule the browser would look for them by itself.
+ */
+const NOT_THROUGH_US = ['<-loopback>', 'localhost', '127.0.0.1', '[::1]'];
+
 export function browserArguments(launch: BrowserLaunch, firstPage: string): readonly string[] {
-  const { domains, port } = launch;
-  const hosts = domains.flatMap(domain => [domain, `*.${domain}`]);
-  const toUs = hosts.map(host => `MAP ${host}:80 127.0.0.1:${port}`);
   return [
     '--remote-debugging-pipe',
-    `--host-resolver-rules=${toUs.join()}`,
+    `--proxy-server=http://127.0.0.1:${launch.port}`,
+    `--proxy-bypass-list=${NOT_THROUGH_US.join(';')}`,
     // A framed page could otherwise take the focus, and with it the keys that the user types.
     '--enable-features=BlockingFocusWithoutUserActivation',
     `--accept-lang=${launch.locale}`,

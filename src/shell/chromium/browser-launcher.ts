@@ -43,11 +43,10 @@ export class BrowserLauncher {
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const [port] = await Promise.all([this.#opened, endLeftOverBrowser(folder)]);
     const superuser = process.getuid?.() === 0;
-    const domains = [addresses.domain, addresses.frameDomain];
     const token = randomUUID();
     const browser = new Browser(
       program(),
-      { os, folder, domains, port, unseen, locale, superuser },
+      { os, folder, port, unseen, locale, superuser },
       addresses.blankPage(token),
     );
     return { browser, token };

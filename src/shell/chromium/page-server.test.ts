@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -14,7 +15,13 @@ const HOST = 'server-test.localhost';
 const loopback = new LoopbackPort();
 const addresses = new PageAddresses('Server Test');
 const schemes = new OwnSchemes(addresses);
-const server = new PageServer(addresses, schemes, () => []);
+const refused: string[] = [];
+const server = new PageServer({
+  addresses,
+  schemes,
+  headersOf: () => [],
+  onRefusedHost: host => refused.push(host),
+});
 let folder: string;
 let port: number;
 let cookie: string;
@@ -55,6 +62,17 @@ test('our browser gets the page, other programs do not', async () => {
   expect(await ask('/index.html', {})).toEqual([403, '']);
   expect(await ask('/index.html', { cookie: `${cookie.slice(0, -1)}~` })).toEqual([403, '']);
   expect(await ask('/index.html', { cookie, host: 'elsewhere.example' })).toEqual([403, '']);
+});
+
+test('as the proxy of our browser it gives the same pages, and leads nowhere else', async () => {
+  expect(await ask(`http://${HOST}/index.html`, { cookie })).toEqual([200, 'page']);
+  for (const path of ['/one', '/two']) {
+    expect(await ask(`http://outside.example:81${path}`, { cookie })).toEqual([403, '']);
+  }
+  const tunnel = request({ port, method: 'CONNECT', path: `not-${HOST}:443` }).end();
+  const [{ statusCode }] = await once(tunnel, 'connect');
+  expect(statusCode).toBe(403);
+  expect(refused).toEqual(['outside.example', `not-${HOST}`]);
 });
 
 test('what a framed page can read in its address opens its own host, and no other', async () => {

@@ -1,6 +1,9 @@
 /**
  * Gives the windows their pages. Any program on this computer can ask for them, so whoever does must
  * know the secret of this run, which only our browser has.
+ *
+ * It is the browser's proxy, and leads nowhere: whatever the browser wants from a network, for its
+ * maker or for a page, ends here.
  */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
@@ -18,23 +21,41 @@ const PARCELS = '/.shell/parcels/';
 /** Says nothing, so everyone may have it. Without an icon of its own it would ask for one. */
 const BLANK_PAGE = '<!doctype html><link rel="icon" href="data:,">';
 
+/** To its proxy a browser names the host as well, and to any other server the path alone. */
+const ASKED_OF_PROXY = /^http:\/\/([^/]+)(.*)$/s;
+
 /** The headers that a page is to have, by the address that the browser knows. */
 export type HeadersOf = (address: string) => Iterable<readonly [name: string, value: string]>;
+
+export interface PageServerOptions {
+  readonly addresses: PageAddresses;
+  readonly schemes: OwnSchemes;
+  readonly headersOf: HeadersOf;
+  /** Told once for each host that the browser wanted something from. */
+  readonly onRefusedHost: (host: string) => void;
+}
 
 export class PageServer {
   readonly parcels = new ParcelDepot();
   readonly #addresses: PageAddresses;
   readonly #schemes: OwnSchemes;
   readonly #headersOf: HeadersOf;
+  readonly #onRefusedHost: (host: string) => void;
+  readonly #refusedHosts = new Set<string>();
   readonly #secret = new Secret();
   readonly #server = createServer((request, response) => {
     this.#answer(request, response).catch(() => response.destroy());
   });
 
-  constructor(addresses: PageAddresses, schemes: OwnSchemes, headersOf: HeadersOf) {
+  constructor({ addresses, schemes, headersOf, onRefusedHost }: PageServerOptions) {
     this.#addresses = addresses;
     this.#schemes = schemes;
     this.#headersOf = headersOf;
+    this.#onRefusedHost = onRefusedHost;
+    this.#server.on('connect', ({ url = '' }, connection) => {
+      this.#reportRefused(url);
+      connection.end('HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\n\r\n');
+    });
   }
 
   answer(connection: Socket): void {
@@ -62,6 +83,16 @@ export class PageServer {
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const [, askedHost, path] = ASKED_OF_PROXY.exec(request.url ?? '') ?? [];
+    if (askedHost !== undefined) {
+      if (!this.#addresses.isOwnHost(askedHost)) {
+        this.#reportRefused(askedHost);
+        response.writeHead(403).end();
+        return;
+      }
+      request.headers.host = askedHost;
+      request.url = path;
+    }
     const { host = '' } = request.headers;
     const url = URL.parse(request.url ?? '', `http://${host}`);
     const folder = this.#addresses.folderOf(host);
@@ -81,6 +112,13 @@ export class PageServer {
       response.setHeader('Permissions-Policy', permissionsPolicy(inFrame));
       await servePageFile(folder, url.pathname, request, response);
     }
+  }
+
+  #reportRefused(place: string): void {
+    const host = place.replace(/:\d+$/, '');
+    if (this.#refusedHosts.has(host)) return;
+    this.#refusedHosts.add(host);
+    this.#onRefusedHost(host);
   }
 
   #knowsSecret(request: IncomingMessage): boolean {

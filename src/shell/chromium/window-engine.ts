@@ -60,7 +60,13 @@ export class WindowEngine {
   constructor(launcher: BrowserLauncher, first: Promise<LaunchedBrowser>, options: EngineOptions) {
     this.#options = options;
     this.#launcher = launcher;
-    this.#server = new PageServer(options.addresses, options.schemes, url => this.#headersOf(url));
+    const { addresses, schemes, start } = options;
+    this.#server = new PageServer({
+      addresses,
+      schemes,
+      headersOf: url => this.#headersOf(url),
+      onRefusedHost: start.onRefusedHost,
+    });
     launcher.port.answerWith(connection => this.#server.answer(connection));
     this.#desktop = desktopFor(options);
     this.#scripts = readWindowScripts(options.scripts);
