@@ -9,7 +9,7 @@ import type { DesktopShell } from '../shell/shell.ts';
 import type { Core } from './core/core.ts';
 import { applicationFolder } from './desktop/application-build.ts';
 import type { DevelopmentSwitches } from './desktop/development-switches.ts';
-import { log, logFlushed } from './services/log.ts';
+import { log, logFlushed } from './services/log/log.ts';
 import { ASKABLE_PERMISSIONS } from './windows/window-security.ts';
 import type { AppWindows } from './windows/windows.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openCoreWindow } from '../../../test/support/core-window.ts';
-import { setLogConsole } from '../../main/services/log.ts';
+import { setLogConsole } from '../../main/services/log/log.ts';
 
 setLogConsole(false);
 

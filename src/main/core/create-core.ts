@@ -7,7 +7,7 @@ import { createGates } from '../ports/gates/create-gates.ts';
 import { methodTable } from '../ports/method-table.ts';
 import type { PortContext } from '../ports/port-context.ts';
 import { makeFileProtocolHandler } from '../services/files/file-addresses.ts';
-import { log } from '../services/log.ts';
+import { log } from '../services/log/log.ts';
 import { followAccountEvents } from './account/account-events.ts';
 import { adoptDeviceCredential } from './account/adopt-device-credential.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';

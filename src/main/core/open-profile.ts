@@ -7,7 +7,7 @@ import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { configureTarnClient } from '../../shared/tarn-client.ts';
 import { isRecord } from '../../shared/unknown-values.ts';
 import { inferLegacyOwner } from '../services/account/profiles.ts';
-import { log, logFlushed, setLogFile } from '../services/log.ts';
+import { log, logFlushed, setLogFile } from '../services/log/log.ts';
 import { readProfileSetting } from '../services/store/profile-settings.ts';
 import { Store } from '../services/store/store.ts';
 import { createSettings } from './settings/create-settings.ts';

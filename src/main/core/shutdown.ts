@@ -1,7 +1,7 @@
 /** The one order in which the services close, whatever the order in which they were built. */
 import { singleFlight } from '../../shared/single-flight.ts';
 import { messageOf } from '../../shared/unknown-values.ts';
-import { log } from '../services/log.ts';
+import { log } from '../services/log/log.ts';
 
 export interface CloseStep {
   readonly name: string;

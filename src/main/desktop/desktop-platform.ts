@@ -11,7 +11,7 @@ import type { ShellPlatform } from '../core/shell-platform.ts';
 import { notAvailable } from '../ports/not-available.ts';
 import { activateProfile, activeProfileDir } from '../services/account/profiles.ts';
 import { FILE_SCHEME } from '../services/files/file-addresses.ts';
-import { log } from '../services/log.ts';
+import { log } from '../services/log/log.ts';
 import { PREVIEW_SCHEME } from '../services/previews/previews.ts';
 import type { AppWindows } from '../windows/windows.ts';
 import { applicationFolder, version } from './application-build.ts';

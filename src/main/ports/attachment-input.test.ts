@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
 import { AttachmentRegistry } from '../services/attachments/attachment-registry.ts';
-import { setLogConsole } from '../services/log.ts';
+import { setLogConsole } from '../services/log/log.ts';
 import { attachmentInput } from './attachment-input.ts';
 
 setLogConsole(false);

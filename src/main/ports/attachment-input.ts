@@ -7,7 +7,7 @@ import {
 import { messageOf } from '../../shared/unknown-values.ts';
 import type { Core } from '../core/core.ts';
 import type { AttachmentRegistry } from '../services/attachments/attachment-registry.ts';
-import { log } from '../services/log.ts';
+import { log } from '../services/log/log.ts';
 import { attachItems } from './validators/attachments.ts';
 
 type PastedItem = Extract<AttachItem, { readonly bytes: Uint8Array }>;

@@ -3,9 +3,9 @@ import type { core } from 'zod';
 import { legacyPortErrorCode, VerdalError } from '../../domain/ports/port-errors.ts';
 import { messageOf } from '../../shared/unknown-values.ts';
 import { FileAccessError } from '../services/files/file-access.ts';
-import { log } from '../services/log.ts';
+import { log } from '../services/log/log.ts';
+import { redactSecrets } from '../services/log/secrets.ts';
 import { RuntimeError } from '../services/opencode/runtime/runtime-error.ts';
-import { redactSecrets } from '../services/secrets.ts';
 import { IpcValidationError, isRecord } from './validators/ipc-validate.ts';
 
 const CAUSE_MAX = 200;

@@ -7,7 +7,7 @@ import { IPC, MOCK_PRELOAD_ARGUMENT, type WindowStateMessage } from '../../share
 import { messageOf } from '../../shared/unknown-values.ts';
 import type { DesktopShell, MessageSender, ShellWindow, WindowEvent } from '../../shell/shell.ts';
 import type { DevelopmentSwitches } from '../desktop/development-switches.ts';
-import { log } from '../services/log.ts';
+import { log } from '../services/log/log.ts';
 import { MIN_WINDOW_SIZE, placeWindow, settleBounds } from './window-placement.ts';
 import { type AppEntry, guardAppWindow, isTrustedSender } from './window-security.ts';
 import { readSavedWindow, trackWindowState } from './window-state.ts';

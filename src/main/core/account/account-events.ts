@@ -3,7 +3,7 @@ import type { AuthState } from '../../../domain/account/auth-state.ts';
 import type { StreamEvent } from '../../../domain/ports/port-events.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import type { AuthService } from '../../services/account/auth-service.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import type { AccountData } from './account.ts';
 
 export interface AccountEventsOptions extends AccountData {

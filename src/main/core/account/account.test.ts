@@ -6,7 +6,7 @@ import { testVault } from '../../../../test/support/sign-in-device.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import type { PortEvent } from '../../../shared/ipc.ts';
 import { accountProfileId } from '../../services/account/account-identity.ts';
-import { logFlushed } from '../../services/log.ts';
+import { logFlushed } from '../../services/log/log.ts';
 import { createCore } from '../create-core.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 

@@ -2,9 +2,9 @@ import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { accountBindingIdentity } from '../../services/account/account-identity.ts';
 import type { IssuedCredential } from '../../services/account/device-credential.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
+import { forgetSecret, rememberSecret } from '../../services/log/secrets.ts';
 import { RouterError } from '../../services/router/router-error.ts';
-import { forgetSecret, rememberSecret } from '../../services/secrets.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { Account } from './account.ts';
 

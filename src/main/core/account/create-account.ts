@@ -7,11 +7,11 @@ import { AuthService, type ProfileOfAccount } from '../../services/account/auth-
 import type { DeviceCredential } from '../../services/account/device-credential.ts';
 import { profileBelongsTo } from '../../services/account/profiles.ts';
 import type { Vault } from '../../services/account/vault.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
+import { rememberSecret } from '../../services/log/secrets.ts';
 import { CatalogService } from '../../services/models/catalog-service.ts';
 import { BalanceService } from '../../services/router/balance-service.ts';
 import { RouterClient } from '../../services/router/router-client.ts';
-import { rememberSecret } from '../../services/secrets.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import type { AuthService } from '../../services/account/auth-service.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 
 /** An open keyring answers at once; a locked one asks the user, who must see the window by then. */
 const KEYRING_PATIENCE_MS = 2000;

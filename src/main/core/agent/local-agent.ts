@@ -1,6 +1,6 @@
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import type { AgentService } from '../../services/agent/agent-service.ts';
-import { ServiceEmitter } from '../../services/service-emitter.ts';
+import { ServiceEmitter } from '../../services/log/service-emitter.ts';
 import { OnDemand } from '../on-demand.ts';
 import type { AgentServices } from './create-agent.ts';
 

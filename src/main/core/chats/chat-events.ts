@@ -15,8 +15,8 @@ import {
 import { loadStoredQueues, saveStoredQueue } from '../../services/chats/queue/stored-queues.ts';
 import { titleCompletion } from '../../services/chats/title-completion.ts';
 import type { DecisionHub } from '../../services/decisions/decision-hub.ts';
-import { log } from '../../services/log.ts';
-import { ServiceEmitter } from '../../services/service-emitter.ts';
+import { log } from '../../services/log/log.ts';
+import { ServiceEmitter } from '../../services/log/service-emitter.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
 import { createDecisions, type DecisionServices } from './create-decisions.ts';
 

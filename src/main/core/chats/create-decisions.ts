@@ -3,7 +3,7 @@ import { assertDecisionDelegation } from '../../../domain/decisions/decision-rul
 import type { StreamEvent } from '../../../domain/ports/port-events.ts';
 import type { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
 import { DecisionHub } from '../../services/decisions/decision-hub.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import type { CatalogService } from '../../services/models/catalog-service.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { Account } from '../account/account.ts';

@@ -5,7 +5,7 @@ import type {
   AttachmentRegistry,
   RegisteredAttachment,
 } from '../../services/attachments/attachment-registry.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 
 type Registry = Pick<AttachmentRegistry, 'resolve'>;
 

@@ -6,7 +6,7 @@ import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { isBusy, isListed } from '../../../domain/chats/chat-rules.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 
 const MAX_PENDING_EVENTS = 8;
 

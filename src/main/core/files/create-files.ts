@@ -5,7 +5,7 @@ import type { SettingsDocument } from '../../../domain/settings/settings-documen
 import { AttachmentRegistry } from '../../services/attachments/attachment-registry.ts';
 import { FileAccess } from '../../services/files/file-access.ts';
 import { FolderGrants } from '../../services/files/folder-grants.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import { Previews } from '../../services/previews/previews.ts';
 import type { Profile } from '../open-profile.ts';
 

@@ -1,6 +1,6 @@
 /** Keeps an agent engine that somebody has changed from running on this computer. */
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import { type EngineBinary, resolveHostOpencode } from '../../services/opencode/engine-program.ts';
 import { signedBySameSigner } from '../../services/opencode/same-signer.ts';
 import type { ShellPlatform } from '../shell-platform.ts';

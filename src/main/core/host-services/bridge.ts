@@ -2,7 +2,7 @@ import type {
   HostBridgeHandle,
   HostBridgeOptions,
 } from '../../services/host-bridge/host-bridge.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import type { BridgeEndpoint } from '../../services/sandbox/host-endpoints.ts';
 import { OnDemand } from '../on-demand.ts';
 import { LOOPBACK } from './host-services.ts';

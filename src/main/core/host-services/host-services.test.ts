@@ -8,7 +8,7 @@ import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import { SANDBOX_KEY_PREFIX } from '../../../shared/build-settings.ts';
-import { logFlushed, setLogConsole, setLogFile } from '../../services/log.ts';
+import { logFlushed, setLogConsole, setLogFile } from '../../services/log/log.ts';
 import { createSandbox } from '../sandbox/create-sandbox.ts';
 import type { LiveSettings } from '../settings/settings-service.ts';
 import { runCloseSteps } from '../shutdown.ts';

@@ -6,9 +6,9 @@ import type {
   EgressLogEntry,
   EgressProxyHandle,
 } from '../../services/egress-proxy/egress-proxy.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
+import { forgetSecret, rememberSecret } from '../../services/log/secrets.ts';
 import type { EgressEndpoint } from '../../services/sandbox/host-endpoints.ts';
-import { forgetSecret, rememberSecret } from '../../services/secrets.ts';
 import { OnDemand } from '../on-demand.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import { LOOPBACK } from './host-services.ts';

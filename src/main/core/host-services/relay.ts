@@ -1,5 +1,5 @@
 import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import type { RelayRetry } from '../../services/router-relay/relayed-request.ts';
 import type { RelayHandle } from '../../services/router-relay/router-relay.ts';
 import { OnDemand } from '../on-demand.ts';

@@ -1,7 +1,7 @@
 /** Builds the owner of the agents' environment, with the drivers of this system. */
 
 import { testSwitch } from '../../ports/gates/test-switches.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import { execCollect } from '../../services/sandbox/child-process.ts';
 import {
   defaultDriverFactories,

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { DONE_PROGRESS, NEW_PROGRESS } from '../../../domain/onboarding/onboarding.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
-import { setLogConsole } from '../../services/log.ts';
+import { setLogConsole } from '../../services/log/log.ts';
 import { Store } from '../../services/store/store.ts';
 import { createSettings, type SettingsPlatform } from './create-settings.ts';
 

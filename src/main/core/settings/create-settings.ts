@@ -7,7 +7,7 @@ import {
 import type { Preferences } from '../../../domain/settings/settings-document.ts';
 import { languageOfLocale } from '../../../shared/area-texts.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
-import { ServiceEmitter } from '../../services/service-emitter.ts';
+import { ServiceEmitter } from '../../services/log/service-emitter.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import { migrateDefaultTask, migrateDocument } from './migrations.ts';

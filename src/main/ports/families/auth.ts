@@ -1,6 +1,6 @@
 /** Signs the user in to the account and out of it. */
 
-import { forgetSecret } from '../../services/secrets.ts';
+import { forgetSecret } from '../../services/log/secrets.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 

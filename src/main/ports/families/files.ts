@@ -17,7 +17,7 @@ import {
   readTextInside,
   writeText,
 } from '../../services/files/workspace-files.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import { saveTargetOf } from '../gates/save-target.ts';
 import { refuseLocally } from '../local-execution.ts';
 import { notAvailable } from '../not-available.ts';

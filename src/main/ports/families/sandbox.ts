@@ -2,7 +2,7 @@
 import { delimiter } from 'node:path';
 import type { PickedFiles } from '../../../domain/ports/contracts/sandbox.ts';
 import { ISOLATION_LEVELS } from '../../../domain/tasks/task-settings.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import { testSwitch } from '../gates/test-switches.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';

@@ -6,7 +6,7 @@ import { createSettings } from '../../core/settings/create-settings.ts';
 import { settingsSaver } from '../../core/settings/settings-saver.ts';
 import { connectorsToStore } from '../../core/settings/stored-connectors.ts';
 import { keepServerHomes } from '../../core/settings/stored-projects.ts';
-import { setLogConsole } from '../../services/log.ts';
+import { setLogConsole } from '../../services/log/log.ts';
 import { Store } from '../../services/store/store.ts';
 import { methodTable } from '../method-table.ts';
 import { PORT_ARGUMENTS } from '../port-arguments.ts';

@@ -1,7 +1,7 @@
 /** What the user has spent: by the chats of this profile, and by the router's count of this device. */
 import { summarizeUsage } from '../../../domain/account/usage.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 

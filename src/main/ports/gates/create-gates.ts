@@ -3,7 +3,7 @@ import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task
 import type { SettingsService } from '../../core/settings/settings-service.ts';
 import type { ShellPlatform } from '../../core/shell-platform.ts';
 import type { FolderGrants } from '../../services/files/folder-grants.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import type { Store } from '../../services/store/store.ts';
 import { refuseLocally } from '../local-execution.ts';
 import { fail, folderId } from '../validators/ipc-validate.ts';

@@ -3,7 +3,7 @@ import { isAbsolute } from 'node:path';
 import { taskFolderGrant } from '../../../domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { isInsideAny } from '../../services/files/paths.ts';
-import { log } from '../../services/log.ts';
+import { log } from '../../services/log/log.ts';
 import { fail } from '../validators/ipc-validate.ts';
 
 /** The task with the folders that exist and really lie inside the roots; `loud` refuses others. */

@@ -5,8 +5,8 @@ import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
 import type { Listener } from '../../../shared/emitter.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
+import { ServiceEmitter } from '../log/service-emitter.ts';
 import type { RouterClient } from '../router/router-client.ts';
-import { ServiceEmitter } from '../service-emitter.ts';
 import type { BrowserSignIn } from './browser-sign-in.ts';
 import type { CallbackLanguage } from './callback-page.ts';
 import {

@@ -9,7 +9,7 @@ import { executionTargetOf } from '../../../domain/tasks/task-settings.ts';
 import { OperationEpochs } from '../../../shared/operation-epochs.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { workFolderPath } from '../files/work-folders.ts';
-import { ServiceEmitter } from '../service-emitter.ts';
+import { ServiceEmitter } from '../log/service-emitter.ts';
 import type { AgentOptions } from './agent-options.ts';
 import type { RunningEnvironment } from './environment/running-environment.ts';
 import type { SessionState } from './sessions/session-state.ts';

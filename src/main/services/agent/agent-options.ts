@@ -8,9 +8,9 @@ import type {
   LanguageServerConsent,
 } from '../../../domain/settings/settings-document.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import type { ServiceEmitter } from '../log/service-emitter.ts';
 import type { BridgeEndpoint, EgressEndpoint, RelayEndpoint } from '../sandbox/host-endpoints.ts';
 import type { SandboxManager } from '../sandbox/sandbox-manager.ts';
-import type { ServiceEmitter } from '../service-emitter.ts';
 import type { Store } from '../store/store.ts';
 
 export interface AgentOptions {

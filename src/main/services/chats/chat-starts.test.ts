@@ -7,7 +7,7 @@ import { openedStore } from '../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { MessageRecord } from '../../../domain/chats/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
-import { setLogConsole } from '../log.ts';
+import { setLogConsole } from '../log/log.ts';
 import { Store } from '../store/store.ts';
 import { type ChatStartSteps, ChatStarts } from './chat-starts.ts';
 

@@ -9,7 +9,7 @@ import { isOutcomeUnknown, VerdalError } from '../../../domain/ports/port-errors
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { log } from '../log.ts';
+import { log } from '../log/log.ts';
 import type { Store } from '../store/store.ts';
 import { FirstMessages } from './first-messages.ts';
 import {

@@ -1,7 +1,7 @@
 /** The tokens with which engines may use the bridge: at most one for each session key. */
 import { randomBytes } from 'node:crypto';
 import { sameSecret } from '../../../shared/node/same-secret.ts';
-import { forgetSecret, rememberSecret } from '../secrets.ts';
+import { forgetSecret, rememberSecret } from '../log/secrets.ts';
 
 const TOKEN_BYTES = 32;
 

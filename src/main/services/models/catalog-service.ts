@@ -1,10 +1,10 @@
 import type { RouterModel } from '../../../domain/account/router-records.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { log } from '../log.ts';
+import { log } from '../log/log.ts';
+import { ServiceEmitter } from '../log/service-emitter.ts';
 import type { RouterClient } from '../router/router-client.ts';
 import { RouterError } from '../router/router-error.ts';
-import { ServiceEmitter } from '../service-emitter.ts';
 import type { Store } from '../store/store.ts';
 import {
   type Catalogue,

@@ -9,7 +9,7 @@ import { messageOf } from '../../../shared/unknown-values.ts';
 import type { FileAccess } from '../files/file-access.ts';
 import { forbidden, streamChecked } from '../files/guarded-open.ts';
 import { isInside } from '../files/paths.ts';
-import { log } from '../log.ts';
+import { log } from '../log/log.ts';
 import {
   PREVIEW_HEADERS,
   previewType,

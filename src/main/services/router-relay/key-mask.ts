@@ -6,7 +6,7 @@ import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import { pipeline, type Readable, Transform, type TransformCallback } from 'node:stream';
 import { createBrotliDecompress, createUnzip, createZstdDecompress } from 'node:zlib';
 import { ownValue } from '../../../shared/unknown-values.ts';
-import { redact } from '../secrets.ts';
+import { redact } from '../log/secrets.ts';
 import { relayedHeaders } from './relay-headers.ts';
 
 const MASK = '***';

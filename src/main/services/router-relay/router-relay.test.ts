@@ -5,7 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
-import { redactSecrets } from '../secrets.ts';
+import { redactSecrets } from '../log/secrets.ts';
 import { relayTo, serve } from './fixtures/relay.ts';
 
 const COMPLETION = { method: 'POST', body: '{}', headers: { 'x-session-id': 'session' } };

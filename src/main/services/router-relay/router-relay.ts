@@ -11,7 +11,7 @@ import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
 import { sameSecret } from '../../../shared/node/same-secret.ts';
 import { tarnClient } from '../../../shared/tarn-client.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { forgetSecret, rememberSecret } from '../secrets.ts';
+import { forgetSecret, rememberSecret } from '../log/secrets.ts';
 import { BodyBudget } from './body-budget.ts';
 import { Refusal, refuse } from './refusal.ts';
 import { routerHeaders } from './relay-headers.ts';

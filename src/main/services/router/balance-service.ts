@@ -3,8 +3,8 @@ import { NETWORK_RETRY_DELAYS_MS } from '../../../domain/account/router-errors.t
 import type { BalanceSnapshot } from '../../../domain/account/router-records.ts';
 import { InFlight } from '../../../shared/single-flight.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { log } from '../log.ts';
-import { ServiceEmitter } from '../service-emitter.ts';
+import { log } from '../log/log.ts';
+import { ServiceEmitter } from '../log/service-emitter.ts';
 import type { RouterClient } from './router-client.ts';
 import { RouterError } from './router-error.ts';
 

@@ -1,4 +1,4 @@
-import { redactSecrets } from '../secrets.ts';
+import { redactSecrets } from '../log/secrets.ts';
 
 /**
  * What callers can do about a failure: sign the user out, wait, retry quietly, show an error.

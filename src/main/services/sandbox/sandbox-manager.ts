@@ -6,7 +6,7 @@ import type { HostPermissions, SandboxState } from '../../../domain/sandbox/sand
 import type { Isolation, TaskFolder, TaskNetwork } from '../../../domain/tasks/task-settings.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { ServiceEmitter } from '../service-emitter.ts';
+import { ServiceEmitter } from '../log/service-emitter.ts';
 import type { DriverFactory } from './driver-factories.ts';
 import {
   type FallbackWarning,

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { killInTheMidst } from '../../../../test/support/killed-process.ts';
 import { PROFILE_SCHEMA } from '../../../../test/support/profile-schema.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
-import { setLogConsole } from '../log.ts';
+import { setLogConsole } from '../log/log.ts';
 import { peekSetting, Store } from './store.ts';
 
 setLogConsole(false);

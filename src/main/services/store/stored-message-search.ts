@@ -4,7 +4,7 @@ import {
   searchableText,
   snippetOf,
 } from '../../../domain/search/message-search.ts';
-import { log } from '../log.ts';
+import { log } from '../log/log.ts';
 import { searchAllChats, searchNewestChats } from './search-queries.ts';
 import { type Atomic, type Row, recordIn, type StatementSource } from './statements.ts';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openedStore } from '../../../../test/support/opened-store.ts';
-import { setLogConsole } from '../log.ts';
+import { setLogConsole } from '../log/log.ts';
 import { migrateProfileRows, type ProfileRowReaders } from './profile-rows.ts';
 
 beforeEach(() => setLogConsole(false));

@@ -1,4 +1,4 @@
-import { log } from '../log.ts';
+import { log } from '../log/log.ts';
 import type { Atomic, StatementSource } from './statements.ts';
 
 /** Start the keys of the collections that have a row for each item. */

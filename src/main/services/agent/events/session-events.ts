@@ -1,9 +1,9 @@
 /** Whether a session works, what it is called, what it plans, and who started it. */
 import { z } from 'zod';
 import { isUntitled } from '../../../../domain/chats/chat-titles.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import { wasAborted, wasTooLong } from '../../opencode/mapping/error-text.ts';
 import { mapTodos } from '../../opencode/mapping/plan.ts';
-import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
 import { abortSession } from '../sessions/engine-session.ts';
 import type { EventHandler, EventServices } from './event-handler.ts';

@@ -11,7 +11,7 @@ import type {
 } from '../../../../domain/chats/message-parts.ts';
 import type { ActionLabel } from '../../../../domain/permissions/permission-cards.ts';
 import { isTaskToolEnabled } from '../../../../domain/tasks/task-settings.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';
 import { latestAnswer } from '../sessions/session-state.ts';

@@ -1,8 +1,8 @@
 import type { PermissionPart } from '../../../../domain/chats/message-parts.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import type { EnginePermission } from '../../opencode/engine-records.ts';
 import { mapPermission } from '../../opencode/mapping/permission.ts';
 import { withAbsolutePaths } from '../../opencode/permission-request.ts';
-import { redactSecrets } from '../../secrets.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { mappingContext } from '../chats/chat-folders.ts';
 import type { SessionState } from '../sessions/session-state.ts';

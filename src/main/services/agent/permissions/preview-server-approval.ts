@@ -3,7 +3,7 @@ import { isPlanMode } from '../../../../domain/agent/agents.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import type { ActionLabel } from '../../../../domain/permissions/permission-cards.ts';
 import { isTaskToolEnabled } from '../../../../domain/tasks/task-settings.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';
 import type { PreviewServerCard } from './external-actions.ts';

@@ -8,7 +8,7 @@ import {
 } from '../../../../domain/chats/message-queue.ts';
 import { isOutcomeUnknown, VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
-import { log } from '../../log.ts';
+import { log } from '../../log/log.ts';
 import { isEchoed } from '../message-echo.ts';
 import type { StoredMessage, StoredMessageQueue } from './queue-readers.ts';
 import type { QueueRemovals } from './queue-removals.ts';

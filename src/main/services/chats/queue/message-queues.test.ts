@@ -4,7 +4,7 @@ import { killInTheMidst } from '../../../../../test/support/killed-process.ts';
 import { openedStore } from '../../../../../test/support/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import type { ChatStatus } from '../../../../domain/chats/chat-records.ts';
-import { setLogConsole } from '../../log.ts';
+import { setLogConsole } from '../../log/log.ts';
 import { Store } from '../../store/store.ts';
 import type { MessageQueuesOptions } from './chat-queue.ts';
 import { MessageQueues } from './message-queues.ts';

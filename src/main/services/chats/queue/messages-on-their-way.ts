@@ -6,7 +6,7 @@ import { z } from 'zod';
 import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import { isOutcomeUnknown } from '../../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
-import { log } from '../../log.ts';
+import { log } from '../../log/log.ts';
 import { readRawProfileSetting, saveProfileSetting } from '../../store/profile-settings.ts';
 import type { Store } from '../../store/store.ts';
 import { isEchoed } from '../message-echo.ts';

@@ -1,6 +1,6 @@
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
-import { log } from '../../log.ts';
+import { log } from '../../log/log.ts';
 import type { StoredMessageQueue } from './queue-readers.ts';
 import { NO_QUEUE, type QueueState, storedQueueOf, WRITE_FAILED } from './queue-state.ts';
 

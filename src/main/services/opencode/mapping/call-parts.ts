@@ -1,7 +1,7 @@
 /** A call of a tool as the feed shows it: a card or a step, and the files that it has written. */
 import type { MessagePart, ToolPart } from '../../../../domain/chats/message-parts.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
-import { secretRevision } from '../../secrets.ts';
+import { secretRevision } from '../../log/secrets.ts';
 import type { EngineToolPart } from '../engine-records.ts';
 import { filesFromTool } from '../tool-steps/files-from-tool.ts';
 import { mapToolPart } from '../tool-steps/map-tool-part.ts';

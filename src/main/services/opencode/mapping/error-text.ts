@@ -6,7 +6,7 @@ import {
   routerMessage,
 } from '../../../../domain/account/router-errors.ts';
 import { isRecord, ownValue } from '../../../../shared/unknown-values.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import type { EngineMessage } from '../engine-records.ts';
 
 /** Failures whose name says it all. */

@@ -1,7 +1,7 @@
 /** The card that asks the user whether the agent may do something. */
 import type { PermissionPart } from '../../../../domain/chats/message-parts.ts';
 import { ownValue } from '../../../../shared/unknown-values.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import type { EnginePermission } from '../engine-records.ts';
 import { diffHunks } from '../tool-steps/diff-hunks.ts';
 import { toolKind } from '../tool-steps/tool-kind.ts';

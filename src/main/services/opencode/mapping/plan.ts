@@ -1,7 +1,7 @@
 /** The agent's list of steps. */
 import type { PlanPart, PlanStep } from '../../../../domain/chats/message-parts.ts';
 import { isRecord, ownValue } from '../../../../shared/unknown-values.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import { type EngineToolPart, toolInput } from '../engine-records.ts';
 
 export interface EngineTodo {

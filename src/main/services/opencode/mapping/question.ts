@@ -6,7 +6,7 @@ import type {
 } from '../../../../domain/chats/message-parts.ts';
 import { cutText } from '../../../../shared/plain-text.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 
 const OPTIONS_MAX = 12;
 const QUESTION_MAX = 4000;

@@ -2,7 +2,7 @@
 import type { ReasoningPart, TextPart } from '../../../../domain/chats/message-parts.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
-import { redactSecrets, secretRevision } from '../../secrets.ts';
+import { redactSecrets, secretRevision } from '../../log/secrets.ts';
 import type { EngineTextPart } from '../engine-records.ts';
 
 /** A feed is mapped anew for every word that arrives: only the part that grew is masked again. */

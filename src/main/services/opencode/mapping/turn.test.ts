@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
-import { forgetSecret, rememberSecret } from '../../secrets.ts';
+import { forgetSecret, rememberSecret } from '../../log/secrets.ts';
 import { type EnginePart, enginePart } from '../engine-records.ts';
 import { answersTo, context, partsOf, recorded } from './fixtures/recorded-session.ts';
 import { mapPermission } from './permission.ts';

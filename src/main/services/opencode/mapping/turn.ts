@@ -1,7 +1,7 @@
 /** All that the agent did in answer to one message, as the feed shows it. */
 import type { AssistantMessage, TurnUsage } from '../../../../domain/chats/chat-records.ts';
 import type { MessagePart, PlanPart } from '../../../../domain/chats/message-parts.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import type { EngineAssistantMessage, EnginePart, EngineUserMessage } from '../engine-records.ts';
 import { partsOfCall } from './call-parts.ts';
 import { inFolder, type MappingContext } from './mapping-context.ts';

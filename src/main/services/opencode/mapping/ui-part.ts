@@ -10,7 +10,7 @@ import type {
   WidgetPart,
 } from '../../../../domain/chats/message-parts.ts';
 import { UI_SCHEMAS, type UiTool, uiToolOf } from '../../../../shared/ui-tools.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import { type EngineToolPart, toolInput } from '../engine-records.ts';
 import { fileCard } from '../tool-steps/files-from-tool.ts';
 import type { MappingContext } from './mapping-context.ts';

@@ -2,7 +2,7 @@
 import type { OpencodeClient } from '@opencode-ai/sdk/v2/client';
 import { z } from 'zod';
 import type { LanguageToolStatus } from '../../../../domain/language-tools/language-tools.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 
 const textUpTo = (length: number) =>
   z

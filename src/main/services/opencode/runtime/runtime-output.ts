@@ -1,6 +1,6 @@
 /** The engine's last lines, so that a failure can show what led to it. Secrets in them are masked. */
 import type { Readable } from 'node:stream';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 
 const RETAINED_LINES = 80;
 const LINE_CHARS_MAX = 16 * 1024;

@@ -2,9 +2,9 @@
 import { randomBytes } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
 import { messageOf } from '../../../../shared/unknown-values.ts';
-import { log } from '../../log.ts';
+import { log } from '../../log/log.ts';
+import { forgetSecret, rememberSecret } from '../../log/secrets.ts';
 import type { ChildHandle } from '../../sandbox/sandbox-driver.ts';
-import { forgetSecret, rememberSecret } from '../../secrets.ts';
 import { configIssue } from '../config/config-issue.ts';
 import { verifyHostOpencode } from '../engine-program.ts';
 import { configEnvironment } from './config-environment.ts';

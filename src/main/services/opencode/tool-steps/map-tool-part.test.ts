@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { forgetSecret, rememberSecret } from '../../secrets.ts';
+import { forgetSecret, rememberSecret } from '../../log/secrets.ts';
 import { CONTEXT, engineCall } from './fixtures/engine-call.ts';
 import { mapToolPart } from './map-tool-part.ts';
 

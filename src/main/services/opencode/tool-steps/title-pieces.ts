@@ -4,7 +4,7 @@
  */
 import { lastSegment } from '../../../../domain/files/file-names.ts';
 import { cutText, cutWithEllipsis } from '../../../../shared/plain-text.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 
 const CAPTION_LENGTH = 80;
 const UNREADABLE_URL_LENGTH = 40;

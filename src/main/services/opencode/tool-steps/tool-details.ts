@@ -1,7 +1,7 @@
 /** What a step shows when it is opened. */
 import { tellsOfAbort } from '../../../../domain/agent/interruption.ts';
 import type { ToolDetails, ToolKind } from '../../../../domain/chats/message-parts.ts';
-import { redactSecrets } from '../../secrets.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import { type EngineToolPart, toolInput, toolMetadata } from '../engine-records.ts';
 import { type MappingContext, mappedFile } from '../mapping/mapping-context.ts';
 import { createsFile, patchedFiles } from './call-files.ts';

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { ROUTER_KEY_PREFIX } from '../../shared/build-settings.ts';
+import { ROUTER_KEY_PREFIX } from '../../../shared/build-settings.ts';
 import { forgetSecret, redactSecrets, rememberSecret, secretRevision } from './secrets.ts';
 
 test.each<{ name: string; text: string; secrets?: string[]; partial?: boolean; masked: string }>([

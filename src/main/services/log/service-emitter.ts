@@ -1,4 +1,4 @@
-import { Emitter } from '../../shared/emitter.ts';
+import { Emitter } from '../../../shared/emitter.ts';
 import { log } from './log.ts';
 
 /** What services tell their listeners through: a listener that fails shows in the log. */

@@ -8,7 +8,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
+import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { log, logFlushed, setLogConsole, setLogFile } from './log.ts';
 import { forgetSecret, rememberSecret } from './secrets.ts';
 import { ServiceEmitter } from './service-emitter.ts';

@@ -1,5 +1,5 @@
 /** The secrets that this process holds now, and how texts that leave it are freed of them. */
-import { ROUTER_KEY_PREFIX } from '../../shared/build-settings.ts';
+import { ROUTER_KEY_PREFIX } from '../../../shared/build-settings.ts';
 
 const SECRET_REDACTION_MIN_LENGTH = 3;
 /** The shortest beginning of a secret that counts as one still arriving. */
