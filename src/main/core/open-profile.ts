@@ -10,6 +10,7 @@ import { inferLegacyOwner } from '../services/account/profiles.ts';
 import { log, logFlushed, setLogFile } from '../services/log/log.ts';
 import { readProfileSetting } from '../services/store/profile-settings.ts';
 import { Store } from '../services/store/store.ts';
+import { SignOut } from './account/sign-out.ts';
 import { createSettings } from './settings/create-settings.ts';
 import type { SettingsService } from './settings/settings-service.ts';
 import type { ShellPlatform } from './shell-platform.ts';
@@ -18,6 +19,7 @@ import type { Lifetime } from './shutdown.ts';
 export interface Profile {
   readonly platform: ShellPlatform;
   readonly lifetime: Lifetime;
+  readonly signOut: SignOut;
   /** The folder of this computer, whatever profile is open. */
   readonly machineData: string;
   /** The folder of the opened profile. */
@@ -52,6 +54,7 @@ export function openProfile(platform: ShellPlatform, lifetime: Lifetime): Profil
   return {
     platform,
     lifetime,
+    signOut: new SignOut(),
     machineData,
     userData,
     store,

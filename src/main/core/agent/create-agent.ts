@@ -34,7 +34,12 @@ export interface AgentServices {
 }
 
 /** Those that a task can switch on come with later versions. */
-const OFFERED = { browser: false, computerUse: false, servers: false, terminal: false };
+const OFFERED = {
+  browser: false,
+  computerUse: false,
+  servers: false,
+  terminal: false,
+};
 
 const LANGUAGE_SERVER_UNUSED_MS = 30 * 24 * 60 * 60_000;
 

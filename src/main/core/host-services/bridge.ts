@@ -5,6 +5,7 @@ import type {
 import { log } from '../../services/log/log.ts';
 import type { BridgeEndpoint } from '../../services/sandbox/host-endpoints.ts';
 import { OnDemand } from '../on-demand.ts';
+import type { LoadTools } from './agent-tools.ts';
 import { LOOPBACK } from './host-services.ts';
 
 export interface ConnectorGateway {
@@ -19,19 +20,22 @@ export interface CommandJudge {
 export function createBridge(
   connectors: () => ConnectorGateway | undefined,
   agent: () => CommandJudge | undefined,
+  tools: readonly LoadTools[],
 ): OnDemand<HostBridgeHandle> {
   return new OnDemand(
     async () => {
       // The protocol's package takes longer to load than the start of the application may.
       const { startHostBridge } = await import('../../services/host-bridge/bridge-server.ts');
-      const { registerUiTools } = await import('../../services/host-bridge/register-ui-tools.ts');
+      const registrations = await Promise.all(tools.map(load => load()));
       const bridge = await startHostBridge({
         host: LOOPBACK,
         log,
         connectorRequest: async (request, response) =>
           (await connectors()?.handleRequest(request, response)) ?? false,
         allowsUnaskedLine: line => agent()?.approvals.allowsUnaskedLine(line) ?? false,
-        registerTools: server => registerUiTools(server),
+        registerTools(...session) {
+          for (const register of registrations) register(...session);
+        },
       });
       log(`host bridge on ${bridge.url}`);
       return bridge;

@@ -2,6 +2,7 @@
 import { developmentSwitches } from '../../desktop/development-switches.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
+import { type LoadTools, loadUiTools } from './agent-tools.ts';
 import { createBinaryCheck } from './binary-check.ts';
 import {
   bridgeEndpoint,
@@ -29,7 +30,8 @@ export function createHostServices(options: HostServicesOptions): HostServices {
   const { traceEvents } = developmentSwitches(process.env, platform.packaged);
   const relay = createRelay({ ...options, trace: traceEvents });
   const egress = new EgressWiring(options);
-  const bridge = createBridge(options.connectors, options.agent);
+  const tools: LoadTools[] = [loadUiTools];
+  const bridge = createBridge(options.connectors, options.agent, tools);
   return {
     ...createBinaryCheck(platform),
     async ensureServices() {
@@ -38,6 +40,7 @@ export function createHostServices(options: HostServicesOptions): HostServices {
       const failure = starts.find(start => start.status === 'rejected');
       if (failure) throw failure.reason;
     },
+    addTools: load => tools.push(load),
     relay: () => relay.running ?? null,
     egress: () => egress.endpoint(),
     hostBridge: () => (bridge.running ? bridgeEndpoint(bridge.running) : null),

@@ -10,12 +10,15 @@ import type {
   RelayEndpoint,
 } from '../../services/sandbox/host-endpoints.ts';
 import type { CloseStep } from '../shutdown.ts';
+import type { LoadTools } from './agent-tools.ts';
 import type { BinaryCheck } from './binary-check.ts';
 
 /** Nobody but this computer reaches them. */
 export const LOOPBACK = '127.0.0.1';
 
 export interface HostServices extends BinaryCheck {
+  /** Gives agents more tools. Only while the services are built: later nobody would load them. */
+  addTools(load: LoadTools): void;
   /** Fails with the first that did not start, once all have settled; those that run stay. */
   ensureServices(settings: TaskSettings): Promise<void>;
   /** Null, like the two below, while it does not run. */

@@ -1,14 +1,13 @@
 /** Signs the user in to the account and out of it. */
 
-import { forgetSecret } from '../../services/log/secrets.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 
 export function authMethods({
   account,
   settings,
-  agent,
-}: Pick<PortContext, 'account' | 'settings' | 'agent'>): PortHandlers<'auth'> {
+  signOut,
+}: Pick<PortContext, 'account' | 'settings' | 'signOut'>): PortHandlers<'auth'> {
   const { auth } = account;
   return {
     'auth.state': async () => auth.current(),
@@ -20,17 +19,7 @@ export function authMethods({
     'auth.cancelSignIn': async () => auth.cancelSignIn(),
     'auth.reopenBrowser': () => auth.reopenBrowser(),
     async 'auth.signOut'() {
-      const key = account.key();
-      const outcomes = await Promise.allSettled([auth.signOut(), agent.running?.shutdown()]);
-      if (key !== undefined) forgetSecret(key);
-      const failures = outcomes.flatMap(outcome =>
-        outcome.status === 'rejected' ? [outcome.reason] : [],
-      );
-      const [failure] = failures;
-      if (failures.length > 1) {
-        throw new AggregateError(failures, 'sign-out cleanup failed', { cause: failure });
-      }
-      if (failure !== undefined) throw failure;
+      await signOut.run(account);
       return auth.current();
     },
   };

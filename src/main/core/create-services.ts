@@ -1,0 +1,63 @@
+/**
+ * The list of services. Each takes what it needs of those above it, and a getter for one below; what
+ * the first window doesn't need is an `OnDemand`: here it costs a line, and no time. Beside each
+ * stands how it ends with the application (`lifetime`) or with the sign-in (`signOut`), and what it
+ * tells the windows unasked (`send`).
+ */
+import { createGates } from '../ports/gates/create-gates.ts';
+import { createAccount, createAccountData } from './account/create-account.ts';
+import { LocalAgent } from './agent/local-agent.ts';
+import { createChats } from './chats/create-chats.ts';
+import { createFiles } from './files/create-files.ts';
+import { createHostServices } from './host-services/create-host-services.ts';
+import type { Profile } from './open-profile.ts';
+import { createSandbox } from './sandbox/create-sandbox.ts';
+import { createSettingsSaver } from './settings/settings-saver.ts';
+import { runCloseSteps } from './shutdown.ts';
+
+export type Services = ReturnType<typeof createServices>;
+
+export function createServices(profile: Profile) {
+  const { platform, lifetime, signOut, store, settings, machineData, userData, send } = profile;
+  const files = createFiles(profile);
+
+  const account = createAccount(platform, settings, machineData, userData);
+  const { auth, key } = account;
+  lifetime.add({ name: 'sign-in', close: () => auth.close() });
+
+  const { catalog, balance } = createAccountData(store, account);
+  lifetime.add({ name: 'catalog', close: () => catalog.dispose() });
+  lifetime.add({ name: 'balance', close: () => balance.stop() });
+  const base = { ...profile, ...files, account, auth, key, catalog, balance };
+
+  const { sandbox, fixFirewall } = createSandbox(base);
+  lifetime.add({ name: 'sandbox', close: () => sandbox.stop() });
+  sandbox.subscribe(state => send({ port: 'sandbox', state }));
+
+  // There are no connectors yet.
+  const later = { agent: () => agent.running, connectors: () => undefined };
+  const hostServices = createHostServices({ ...base, ...later });
+  lifetime.add({ name: 'host services', close: () => runCloseSteps(hostServices.closers()) });
+  // What an environment may always reach is the router of the account.
+  auth.subscribe(() => hostServices.repolicy());
+
+  const agent: LocalAgent = new LocalAgent({ ...base, sandbox, hostServices });
+  lifetime.add({ name: 'agent', close: () => agent.close() });
+  signOut.add(() => agent.running?.shutdown());
+
+  // No project can live on a server yet.
+  const gates = createGates({ ...base, remoteProjects: { prepare: async task => task } });
+  const chats = createChats({ ...base, agent, gates });
+  const saveSettings = createSettingsSaver({ settings, gates, hostServices });
+
+  return {
+    ...base,
+    sandbox,
+    fixFirewall,
+    hostServices,
+    agent,
+    gates,
+    chats,
+    saveSettings,
+  };
+}
