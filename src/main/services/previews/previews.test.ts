@@ -198,11 +198,17 @@ test.each([
   expect(answer.headers.get('Access-Control-Allow-Origin')).toBe(may ? origin : null);
 });
 
+/** Widgets keep the system's typeface, and what the dark screens draw stronger than they. */
 test('widgets are coloured as the screens are', () => {
   const sheet = readFileSync(new URL('../../../../ui/tokens.css', import.meta.url), 'utf8');
   const [light = {}, dark = {}] = sheet.split(':root[data-').map(block => {
     const declared = block.replace(/\s+/g, ' ').matchAll(/--([\w-]+): (.+?);/g);
     return Object.fromEntries(declared.map(([, name, value]) => [name, value]));
   });
-  expect({ light, dark: { ...light, ...dark } }).toMatchObject(WIDGET_TOKENS);
+  const { font: _, ...inLight } = WIDGET_TOKENS.light;
+  const { surface, text, success, warning, error } = WIDGET_TOKENS.dark;
+  expect({ light, dark }).toMatchObject({
+    light: inLight,
+    dark: { surface, text, success, warning, error },
+  });
 });

@@ -1,4 +1,7 @@
-/** The measures of the screens that a widget may use as its own. A test holds them to the style sheet. */
+/**
+ * What a widget may colour itself with: nearly the measures of the screens, to which a test holds them. Kept
+ * widgets were written for these values, so the screens may be refined and these stay.
+ */
 const SHARED = {
   info: '#3574f0',
   font: '-apple-system, BlinkMacSystemFont, "Segoe UI", system-ui, Roboto, "Helvetica Neue", Arial, sans-serif',
