@@ -10,6 +10,7 @@ import type { ExecutionTarget } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { classNames } from '../kit/class-names.ts';
 import { Icon } from '../kit/icon.tsx';
+import { IconLabel } from '../kit/icon-label.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
 import './place-badge.css';
 
@@ -80,9 +81,6 @@ function Place({ icon, label, compact, offline = false }: PlaceProps) {
       <Icon name={icon} size={12} />
     </span>
   ) : (
-    <span className={className} title={label}>
-      <Icon name={icon} size={14} />
-      {label}
-    </span>
+    <IconLabel className={className} icon={icon} text={label} title={label} />
   );
 }

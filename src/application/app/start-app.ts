@@ -49,33 +49,17 @@ function currentStates({ ports }: StartDeps) {
 
 async function readLists({ ports, toasts }: StartDeps): Promise<FirstReads> {
   const unread = () => null;
-  const [
-    models,
-    chats,
-    queues,
-    scheduledTasks,
-    decisions,
-    remoteConnections,
-    hostPermissions,
-    isolationLevels,
-  ] = await Promise.all([
-    toasts.guarded(ports.catalog.list(), null),
-    toasts.guarded(ports.agent.listChats(), null),
-    ports.agent.queues().catch(unread),
-    ports.scheduled.list().catch(unread),
-    ports.decisions.snapshot().catch(unread),
-    ports.remote.list().catch(unread),
-    ports.sandbox.hostPermissions().catch(unread),
-    ports.sandbox.isolationLevels().catch(unread),
-  ]);
-  return {
-    models,
-    chats,
-    queues,
-    scheduledTasks,
-    decisions,
-    remoteConnections,
-    hostPermissions,
-    isolationLevels,
+  const reads: { readonly [Slice in keyof FirstReads]: Promise<FirstReads[Slice]> } = {
+    models: toasts.guarded(ports.catalog.list(), null),
+    chats: toasts.guarded(ports.agent.listChats(), null),
+    queues: ports.agent.queues().catch(unread),
+    scheduledTasks: ports.scheduled.list().catch(unread),
+    decisions: ports.decisions.snapshot().catch(unread),
+    remoteConnections: ports.remote.list().catch(unread),
+    hostPermissions: ports.sandbox.hostPermissions().catch(unread),
+    isolationLevels: ports.sandbox.isolationLevels().catch(unread),
   };
+  const read = await Promise.all(Object.values(reads));
+  // Each answer under the name of its read, which no type of `fromEntries` can tell.
+  return Object.fromEntries(Object.keys(reads).map((slice, at) => [slice, read[at]])) as FirstReads;
 }

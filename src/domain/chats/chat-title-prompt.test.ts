@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { answer, question } from '../../../test/support/chat-records.ts';
 import type { AssistantMessage, MessageRecord, UserMessage } from './chat-records.ts';
 import {
   chatTitleFrom,
@@ -8,23 +9,12 @@ import {
 } from './chat-title-prompt.ts';
 
 const asked = (text: string, fields: Partial<UserMessage> = {}): UserMessage => ({
-  id: text,
-  role: 'user',
-  createdAt: 0,
-  text,
-  attachments: [],
+  ...question(text, text),
   ...fields,
 });
 
 const answered = (markdown: string, fields: Partial<AssistantMessage> = {}): AssistantMessage => ({
-  id: markdown,
-  role: 'assistant',
-  createdAt: 0,
-  modelId: 'model',
-  parts: [{ type: 'text', id: 'text', markdown }],
-  status: 'done',
-  usage: null,
-  error: null,
+  ...answer(markdown, markdown),
   ...fields,
 });
 

@@ -14,6 +14,7 @@ import { useOutsidePress } from './outside-press.ts';
 import type { Align, Placement, Point } from './placement.ts';
 import { usePopoverPosition } from './popover-position.ts';
 import { useOverlay } from './use-overlay.ts';
+import './floating.css';
 import './menu.css';
 
 export interface MenuItem {

@@ -5,6 +5,7 @@ import { useOutsidePress } from './outside-press.ts';
 import type { Align, Placement } from './placement.ts';
 import { usePopoverPosition } from './popover-position.ts';
 import { useOverlay } from './use-overlay.ts';
+import './floating.css';
 import './popover.css';
 
 interface PopoverProps {

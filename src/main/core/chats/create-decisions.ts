@@ -25,11 +25,7 @@ export interface DecisionServices {
 export function createDecisions(services: DecisionServices): DecisionHub {
   const { store, settings, account, catalog, execution, send } = services;
   const decisions = new DecisionHub({
-    records: {
-      load: (since, limit) => store.listDecisions(since, limit),
-      save: record => store.putDecision(record),
-      prune: before => store.pruneDecisions(before),
-    },
+    store,
     messages: chatId => store.listMessages(chatId),
     answer: async (chatId, ...answer) =>
       execution.forChat(chatId).answerQuestion(chatId, ...answer),

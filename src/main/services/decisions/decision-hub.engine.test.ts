@@ -21,11 +21,7 @@ test('a task goes on with the answer that an agent of the user gave by a rule', 
     return [{ say: last.text.includes('New (recommended)') ? 'Kept the new one' : last.text }];
   });
   const hub = new DecisionHub({
-    records: {
-      load: (since, limit) => store.listDecisions(since, limit),
-      save: record => store.putDecision(record),
-      prune: before => store.pruneDecisions(before),
-    },
+    store,
     messages: chatId => store.listMessages(chatId),
     answer: (...answer) => service.answerQuestion(...answer),
     agents: () => [agentProfile('lead', 'Lead')],

@@ -155,11 +155,7 @@ function openedHub({ rules = {}, records = [] }: HubSetup = {}) {
   const emitted: DecisionsSnapshot[] = [];
   const log = vi.fn();
   const hub = new DecisionHub({
-    records: {
-      load: (since, limit) => store.listDecisions(since, limit),
-      save: record => store.putDecision(record),
-      prune: before => store.pruneDecisions(before),
-    },
+    store,
     messages: chatId => store.listMessages(chatId),
     async answer(...answer) {
       answered.push(answer);

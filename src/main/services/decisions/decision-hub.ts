@@ -12,15 +12,11 @@ import type { DecisionsSnapshot } from '../../../domain/decisions/decisions.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import type { AgentProfile } from '../../../domain/settings/settings-document.ts';
 import { messageOf, ownValue } from '../../../shared/unknown-values.ts';
+import type { Store } from '../store/store.ts';
 import { answerForUser, type DelegationServices } from './answer-for-user.ts';
 
 export interface DecisionHubOptions extends DelegationServices {
-  readonly records: {
-    /** Those that ended at or after a time, the newest first. */
-    readonly load: (since: number, limit: number) => readonly DecisionRecord[];
-    readonly save: (record: DecisionRecord) => void;
-    readonly prune: (before: number) => void;
-  };
+  readonly store: Pick<Store, 'listDecisions' | 'putDecision' | 'pruneDecisions' | 'listMessages'>;
   readonly agents: () => readonly AgentProfile[] | undefined;
   /** For each scope of `decisionScope` the agent that answers there. */
   readonly rules: () => Readonly<Record<string, string>> | undefined;
@@ -42,8 +38,8 @@ export class DecisionHub {
   constructor(options: DecisionHubOptions) {
     this.#options = options;
     const since = recordsSince(Date.now());
-    options.records.prune(since);
-    this.#records = options.records.load(since, DECISION_RECORDS_MAX);
+    options.store.pruneDecisions(since);
+    this.#records = options.store.listDecisions(since, DECISION_RECORDS_MAX);
     this.#tracker = new DecisionTracker({
       changed: () => this.#scheduleFlush(),
       ended: record => this.#remember(record),
@@ -109,7 +105,7 @@ export class DecisionHub {
     const others = this.#records.filter(({ id }) => id !== record.id);
     this.#records = recentRecords([record, ...others], Date.now());
     try {
-      this.#options.records.save(record);
+      this.#options.store.putDecision(record);
     } catch (error) {
       this.#options.log(`decisions: a record was not saved: ${messageOf(error)}`);
     }
