@@ -1,6 +1,7 @@
 /** The desktop side of the core: its way to the shell and the windows, and the pages' way to it. */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { pathToFileURL } from 'node:url';
+import { notAvailable } from '../../domain/ports/not-available.ts';
 import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.ts';
 import { IPC, type PortCallPayload } from '../../shared/ipc.ts';
 import { isRecord } from '../../shared/unknown-values.ts';
@@ -8,7 +9,6 @@ import type { DesktopShell, MessageSender, ShellWindow } from '../../shell/shell
 import type { Core } from '../core/core.ts';
 import { createCore } from '../core/create-core.ts';
 import type { ShellPlatform } from '../core/shell-platform.ts';
-import { notAvailable } from '../ports/not-available.ts';
 import { activateProfile, activeProfileDir } from '../services/account/profiles.ts';
 import { FILE_SCHEME } from '../services/files/file-addresses.ts';
 import { log } from '../services/log/log.ts';

@@ -1,7 +1,7 @@
 /** Builds all that stands between the pages and the agents of their chats. */
 
+import { assertWorksHere } from '../../../domain/ports/not-available.ts';
 import type { Gates } from '../../ports/gates/gates.ts';
-import { assertWorksHere } from '../../ports/not-available.ts';
 import type { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
 import type { ShellPlatform } from '../shell-platform.ts';

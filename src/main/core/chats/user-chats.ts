@@ -3,8 +3,8 @@
 import { chatIdForRequest } from '../../../domain/chats/chat-ids.ts';
 import type { ChatRecord, UserMessage } from '../../../domain/chats/chat-records.ts';
 import { isBusy } from '../../../domain/chats/chat-rules.ts';
+import { assertWorksHere } from '../../../domain/ports/not-available.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
-import { assertWorksHere } from '../../ports/not-available.ts';
 import type { PortContext } from '../../ports/port-context.ts';
 import type { StartCancellation } from '../../services/chats/chat-starts.ts';
 import type { MessageFile } from '../../services/chats/execution/agent-port.ts';

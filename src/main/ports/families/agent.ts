@@ -1,5 +1,6 @@
 /** What the user does with chats, and with the agents that work in them. */
 
+import { assertWorksHere } from '../../../domain/ports/not-available.ts';
 import { sendableContent } from '../../core/chats/message-files.ts';
 import {
   createChat,
@@ -9,7 +10,6 @@ import {
   startChat,
   type UserChatServices,
 } from '../../core/chats/user-chats.ts';
-import { assertWorksHere } from '../not-available.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import { fail } from '../validators/ipc-validate.ts';
 import { messageQueueMethods } from './message-queues.ts';

@@ -3,6 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { isExecutableFile } from '../../../domain/files/executable-files.ts';
 import { entryNameProblem } from '../../../domain/files/workspace-names.ts';
+import { notAvailable } from '../../../domain/ports/not-available.ts';
 import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
 import { writeChosen, writeExport } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
@@ -20,7 +21,6 @@ import {
 import { log } from '../../services/log/log.ts';
 import { saveTargetOf } from '../gates/save-target.ts';
 import { refuseLocally } from '../local-execution.ts';
-import { notAvailable } from '../not-available.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import { fail, hostPath } from '../validators/ipc-validate.ts';

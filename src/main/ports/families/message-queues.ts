@@ -1,9 +1,9 @@
 /** The messages that the user writes ahead while an agent works. */
 import { isListed } from '../../../domain/chats/chat-rules.ts';
+import { assertWorksHere } from '../../../domain/ports/not-available.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { sendableContent } from '../../core/chats/message-files.ts';
 import type { UserChatServices } from '../../core/chats/user-chats.ts';
-import { assertWorksHere } from '../not-available.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import { IpcValidationError } from '../validators/ipc-validate.ts';
 

@@ -1,6 +1,6 @@
+import { notAvailable } from '../../../domain/ports/not-available.ts';
 import { LEGACY_DEFAULT_MODEL_ID } from '../../../domain/tasks/task-settings.ts';
 import { mergeSettingsForSave } from '../../core/settings/merge-for-save.ts';
-import { notAvailable } from '../not-available.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import { legacySettingsForClient } from '../validators/settings/settings-document.ts';

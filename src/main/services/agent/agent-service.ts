@@ -12,9 +12,9 @@ import type {
 import { isBusy, isListed } from '../../../domain/chats/chat-rules.ts';
 import type { AnsweredBy, PermissionDecision } from '../../../domain/chats/message-parts.ts';
 import type { LanguageToolStatus } from '../../../domain/language-tools/language-tools.ts';
+import { notAvailable } from '../../../domain/ports/not-available.ts';
 import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
-import { notAvailable } from '../../ports/not-available.ts';
 import type { TerminalLaunch } from '../sandbox/sandbox-driver.ts';
 import { AgentContext } from './agent-context.ts';
 import type { AgentOptions } from './agent-options.ts';

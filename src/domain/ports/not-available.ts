@@ -1,5 +1,5 @@
-import { VerdalError } from '../../domain/ports/port-errors.ts';
-import { executionTargetOf, type TaskSettings } from '../../domain/tasks/task-settings.ts';
+import { executionTargetOf, type TaskSettings } from '../tasks/task-settings.ts';
+import { VerdalError } from './port-errors.ts';
 
 /** What this version cannot do yet is refused by its name: nothing pretends to work. */
 export function notAvailable(feature: string): VerdalError {
