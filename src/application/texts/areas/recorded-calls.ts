@@ -5,7 +5,7 @@ import { areaTexts } from '../../../shared/area-texts.ts';
 /** Exported transcripts name the speakers in the same words. */
 const { ru, en } = DEFAULT_SPEAKER_NAMES;
 
-export const TRANSCRIPTION_CALLS_TEXTS = areaTexts({
+export const RECORDED_CALLS_TEXTS = areaTexts({
   'transcription.back': { ru: 'Звонки', en: 'Calls' },
   'transcription.titleLabel': { ru: 'Название звонка', en: 'Call name' },
   'transcription.titleHint': {

@@ -1,7 +1,7 @@
 /** Background tasks on servers, their results and their storage. */
 import { areaTexts } from '../../../shared/area-texts.ts';
 
-export const REMOTE_JOBS_TEXTS = areaTexts({
+export const SERVER_JOBS_TEXTS = areaTexts({
   'remote.jobs.profile': {
     ru: 'Лимиты попытки: 1 vCPU, 2 ГиБ памяти, 256 процессов, 4 ГиБ файлов, до 2 часов.',
     en: 'Attempt limits: 1 vCPU, 2 GiB memory, 256 processes, 4 GiB files, up to 2 hours.',

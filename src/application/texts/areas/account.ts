@@ -1,7 +1,7 @@
 /** Signing in, the account menu, and what the web edition asks for. */
 import { areaTexts } from '../../../shared/area-texts.ts';
 
-export const AUTH_TEXTS = areaTexts({
+export const ACCOUNT_TEXTS = areaTexts({
   'auth.title': {
     ru: 'Мультимодальный агент для ваших задач',
     en: 'A multimodal agent for your tasks',

@@ -1,7 +1,7 @@
 /** Personal servers and the cloud: updates, model access, workspaces and moving tasks. */
 import { areaTexts } from '../../../shared/area-texts.ts';
 
-export const REMOTE_UPDATE_TEXTS = areaTexts({
+export const SERVER_UPDATES_TEXTS = areaTexts({
   'remote.update.version': { ru: 'Версия сервера', en: 'Server version' },
   'remote.update.label': { ru: 'Автоматические обновления', en: 'Automatic updates' },
   'remote.update.current': { ru: 'Установлена последняя версия', en: 'Up to date' },

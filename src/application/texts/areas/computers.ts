@@ -1,7 +1,7 @@
 /** The user’s other computers: linking, control, approval codes and errors. */
 import { areaTexts } from '../../../shared/area-texts.ts';
 
-export const PEERS_TEXTS = areaTexts({
+export const COMPUTERS_TEXTS = areaTexts({
   'peers.switchTitle': { ru: 'Чьи задачи показывать', en: 'Whose tasks to show' },
   'peers.thisComputer': { ru: 'этот компьютер', en: 'this computer' },
   'peers.otherComputer': { ru: 'другой компьютер', en: 'another computer' },

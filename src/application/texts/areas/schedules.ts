@@ -1,7 +1,7 @@
 /** Scheduled tasks. */
 import { areaTexts } from '../../../shared/area-texts.ts';
 
-export const SCHEDULED_TEXTS = areaTexts({
+export const SCHEDULES_TEXTS = areaTexts({
   'scheduled.title': { ru: 'Запланированные задачи', en: 'Scheduled tasks' },
   'scheduled.subtitle': {
     ru: 'Агент сам выполняет их по расписанию, каждую — в новом чате.',

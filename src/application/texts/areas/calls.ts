@@ -1,7 +1,7 @@
 /** Transcription: set-up, models, permissions, recording, live text and errors. */
 import { areaTexts } from '../../../shared/area-texts.ts';
 
-export const TRANSCRIPTION_TEXTS = areaTexts({
+export const CALLS_TEXTS = areaTexts({
   'nav.transcription': { ru: 'Транскрибация', en: 'Transcription' },
   'transcription.load.failed': {
     ru: 'Не удалось загрузить транскрибацию.',

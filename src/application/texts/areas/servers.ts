@@ -1,7 +1,7 @@
 /** Personal servers: adding one, its projects, files and browser. */
 import { areaTexts } from '../../../shared/area-texts.ts';
 
-export const REMOTE_TEXTS = areaTexts({
+export const SERVERS_TEXTS = areaTexts({
   'remote.add': { ru: 'Добавить сервер', en: 'Add server' },
   'remote.emptyTitle': { ru: 'Работайте на своём сервере', en: 'Work on your own server' },
   'remote.reconnect': { ru: 'Подключить снова', en: 'Reconnect' },
