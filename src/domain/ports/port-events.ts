@@ -13,23 +13,23 @@ import type { UpdateState } from '../updates/update-state.ts';
 
 export type StreamEvent =
   | { readonly port: 'agent'; readonly event: AgentEvent }
+  | { readonly port: 'agentBrowser'; readonly event: unknown }
+  | { readonly port: 'auth'; readonly state: AuthState }
+  | { readonly port: 'balance'; readonly snapshot: BalanceSnapshot }
+  /** A link that a page asked to open. */
+  | { readonly port: 'browser'; readonly url: string }
+  | { readonly port: 'catalog'; readonly models: readonly RouterModel[] }
+  | { readonly port: 'decisions'; readonly snapshot: DecisionsSnapshot }
+  /** The user clicked the notification of a chat. */
+  | { readonly port: 'notify'; readonly chatId: string }
   | { readonly port: 'remote'; readonly connections: readonly RemoteConnectionInfo[] }
   | { readonly port: 'remoteControl'; readonly event: RemoteControlEvent }
-  | { readonly port: 'transcription'; readonly event: unknown }
-  | { readonly port: 'agentBrowser'; readonly event: unknown }
+  | { readonly port: 'sandbox'; readonly state: SandboxState }
+  | { readonly port: 'scheduled'; readonly event: ScheduledEvent }
   | {
       readonly port: 'servers';
       readonly event: { readonly type: 'server.updated'; readonly server: PreviewServer };
     }
   | { readonly port: 'terminal'; readonly event: unknown }
-  /** A link that a page asked to open. */
-  | { readonly port: 'browser'; readonly url: string }
-  | { readonly port: 'scheduled'; readonly event: ScheduledEvent }
-  /** The user clicked the notification of a chat. */
-  | { readonly port: 'notify'; readonly chatId: string }
-  | { readonly port: 'decisions'; readonly snapshot: DecisionsSnapshot }
-  | { readonly port: 'auth'; readonly state: AuthState }
-  | { readonly port: 'catalog'; readonly models: readonly RouterModel[] }
-  | { readonly port: 'balance'; readonly snapshot: BalanceSnapshot }
-  | { readonly port: 'sandbox'; readonly state: SandboxState }
+  | { readonly port: 'transcription'; readonly event: unknown }
   | ({ readonly port: 'update' } & UpdateState);
