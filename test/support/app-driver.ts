@@ -28,6 +28,7 @@ const FORWARD_EVENTS = `addEventListener('DOMContentLoaded', () => {
 if (isMainThread && process.channel && process.argv[1]?.endsWith('start.js')) await drive();
 
 async function drive(): Promise<void> {
+  if (process.env.TARN_VERDAL_TEST_DIGESTS) await import('./known-engine.ts');
   const { shell } = await import('../../src/main/desktop/desktop-shell.ts');
   const { ChromiumWindow } = await import('../../src/shell/chromium/chromium-window.ts');
   const firstPage = () => {

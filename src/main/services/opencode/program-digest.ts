@@ -1,23 +1,27 @@
 /** Tells programs apart by their content, which is read only once for as long as they stay the same. */
-import { stat } from 'node:fs/promises';
-import { sha256File } from '../sandbox/child-process.ts';
+import { createHash } from 'node:crypto';
+import { open, stat } from 'node:fs/promises';
 
 /** Two changes in a shorter time may leave the same mark. */
 const COARSEST_TIME_MS = 2000n;
 
-interface KnownDigest {
+export interface KnownDigest {
   readonly state: string;
   readonly sha256: string;
 }
 
-const known = new Map<string, KnownDigest>();
+/**
+ * Only in memory: who can swap a program of the user's could as well change a note on their disk
+ * that says what it was.
+ */
+export const knownDigests = new Map<string, KnownDigest>();
 
 export async function programDigest(path: string): Promise<string> {
   const state = await stateOf(path);
-  const found = known.get(path);
+  const found = knownDigests.get(path);
   if (state !== null && found?.state === state) return found.sha256;
   const sha256 = await sha256File(path);
-  if (state !== null && state === (await stateOf(path))) known.set(path, { state, sha256 });
+  if (state !== null && state === (await stateOf(path))) knownDigests.set(path, { state, sha256 });
   return sha256;
 }
 
@@ -30,4 +34,12 @@ async function stateOf(path: string): Promise<string | null> {
   const { dev, ino, size, ctimeMs, ctimeNs } = await stat(path, { bigint: true });
   const isSettled = BigInt(Date.now()) - ctimeMs > COARSEST_TIME_MS;
   return isSettled ? [dev, ino, size, ctimeNs].join() : null;
+}
+
+/** In lower-case hexadecimal digits. */
+async function sha256File(path: string): Promise<string> {
+  await using file = await open(path);
+  const hash = createHash('sha256');
+  for await (const chunk of file.createReadStream({ autoClose: false })) hash.update(chunk);
+  return hash.digest('hex');
 }

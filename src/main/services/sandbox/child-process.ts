@@ -1,8 +1,6 @@
 /** Outside programs: run to completion with their output collected, or kept as a handle that ends them whole. */
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
-import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { open } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 import { InFlight } from '../../../shared/single-flight.ts';
@@ -163,14 +161,6 @@ export function decodeWslOutput(output: Uint8Array | string): string {
   const hasUpperHalves = output.includes('\0') || output.includes('\x04');
   const holdsBytes = hasUpperHalves && !/[\u0100-\uffff]/.test(output);
   return holdsBytes ? decodeWslBytes(Buffer.from(output, 'latin1')) : output.replaceAll('\0', '');
-}
-
-/** In lower-case hexadecimal digits. */
-export async function sha256File(path: string): Promise<string> {
-  await using file = await open(path);
-  const hash = createHash('sha256');
-  for await (const chunk of file.createReadStream({ autoClose: false })) hash.update(chunk);
-  return hash.digest('hex');
 }
 
 function decodeWslBytes(bytes: Buffer): string {

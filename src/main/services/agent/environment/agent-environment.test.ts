@@ -106,6 +106,15 @@ test.each<[string, Interruption]>([
       },
     }),
   ],
+  [
+    "while its engine's program is read from a slow disk",
+    (_, stop) => ({
+      hostBinary() {
+        stop();
+        return new Promise(() => {});
+      },
+    }),
+  ],
   ['before its engine is started', atLine('agent: starting the engine')],
   [
     'once its engine has a process',

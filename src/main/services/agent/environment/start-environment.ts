@@ -4,6 +4,7 @@ import { languageDownloadPolicy } from '../../../../domain/language-tools/langua
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { SANDBOX_KEY_PREFIX } from '../../../../shared/build-settings.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
+import { unlessAborted } from '../../../../shared/unless-aborted.ts';
 import { buildConfig } from '../../opencode/config/build-config.ts';
 import { guestImageProgram } from '../../sandbox/guest-paths.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
@@ -64,7 +65,9 @@ async function startWith(
   const { driver, network } = await startSandbox(options, start, endpoints, tokens);
   signal.throwIfAborted();
   const { id, level } = driver.capabilities;
-  const binary = level === 'vm' ? guestImageProgram('opencode') : await options.hostBinary();
+  // The check reads the whole program, which takes a slow disk longer than anybody waits for an end.
+  const hostBinary = () => unlessAborted(options.hostBinary(), signal);
+  const binary = level === 'vm' ? guestImageProgram('opencode') : await hostBinary();
   if (binary === null) throw new Error('agent-binary-missing');
   await prepareDocuments(options, driver, settings);
   const env = await engineVariables(options, driver, binary, settings);

@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
 import { messageOf } from '../../../../shared/unknown-values.ts';
+import { unlessAborted } from '../../../../shared/unless-aborted.ts';
 import { log } from '../../log/log.ts';
 import { forgetSecret, rememberSecret } from '../../log/secrets.ts';
 import type { ChildHandle } from '../../sandbox/sandbox-driver.ts';
@@ -48,8 +49,9 @@ export async function startRuntime(
 }
 
 /** What the engine's output should say about its program; fails when it is not the one we ship. */
-async function checkProgram({ binary, sameSigner }: EngineStartSpec): Promise<string> {
-  const { status } = await verifyHostOpencode({ path: binary });
+async function checkProgram({ binary, sameSigner, signal }: EngineStartSpec): Promise<string> {
+  const verification = verifyHostOpencode({ path: binary });
+  const { status } = await (signal ? unlessAborted(verification, signal) : verification);
   if (status === 'verified') return '';
   if (status === 'unknown') {
     return 'binary check: unknown (no pinned hash for this platform, or the binary is not a host file)';
@@ -140,18 +142,6 @@ function follow(
   });
   const lifetime = AbortSignal.any(signal ? [signal, end.signal] : [end.signal]);
   return { port: port.promise, lifetime };
-}
-
-async function unlessAborted<T>(result: Promise<T>, signal: AbortSignal): Promise<T> {
-  signal.throwIfAborted();
-  const aborted = Promise.withResolvers<never>();
-  const abort = () => aborted.reject(signal.reason);
-  signal.addEventListener('abort', abort);
-  try {
-    return await Promise.race([result, aborted.promise]);
-  } finally {
-    signal.removeEventListener('abort', abort);
-  }
 }
 
 async function cleanUp(child: ChildHandle, { onCleanupFailure }: EngineStartSpec): Promise<void> {
