@@ -2,11 +2,10 @@
  * Builds what runs inside the windows: the page, the bridge and the shell's own page scripts.
  * The main process needs no build. `node scripts/build.ts` builds only what has changed since.
  */
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-
-// Vite takes the kind of build from here, and whoever starts it may have set another.
-process.env.NODE_ENV = 'production';
 
 const root = join(import.meta.dirname, '..');
 const output = join(root, 'dist');
@@ -35,14 +34,21 @@ const windowScripts = {
   'page-world': 'src/shell/page/page-world.ts',
 };
 
+/** For who runs on long after: the builder's memory, more than our own, goes with its process. */
+export async function buildPagesApart(): Promise<void> {
+  if (arePagesBuilt()) return;
+  const [code] = await once(
+    spawn(process.execPath, [import.meta.filename], { stdio: 'inherit' }),
+    'exit',
+  );
+  if (code !== 0) process.exit(1);
+}
+
 export async function buildPages(): Promise<void> {
+  if (arePagesBuilt()) return;
   const started = Date.now();
-  if (
-    existsSync(stamp) &&
-    statSync(stamp).mtimeMs >= newest(sources.map(at => join(root, at)).filter(existsSync))
-  ) {
-    return;
-  }
+  // Vite takes the kind of build from here, and whoever starts it may have set another.
+  process.env.NODE_ENV = 'production';
   const { build } = await import('vite');
   const { packedCatalogue } = await import('./packed-catalogue.ts');
   const common = { configFile: false, root, logLevel: 'warn' } as const;
@@ -81,6 +87,12 @@ export async function buildPages(): Promise<void> {
   writeFileSync(stamp, '');
   // A source saved while the build ran counts as newer.
   utimesSync(stamp, started / 1000, started / 1000);
+}
+
+function arePagesBuilt(): boolean {
+  if (!existsSync(stamp)) return false;
+  const places = sources.map(place => join(root, place)).filter(existsSync);
+  return statSync(stamp).mtimeMs >= newest(places);
 }
 
 function newest(paths: readonly string[]): number {

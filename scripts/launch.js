@@ -8,7 +8,7 @@ import modules from 'node:module';
 import { join } from 'node:path';
 import { setUp } from './set-up.js';
 
-if (setUp({ forTests: false })) {
+if (await setUp({ forTests: false })) {
   // With the Node.js that has just come: npm has put its place first on the PATH.
   const again = spawn('node', process.argv.slice(1), { stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {

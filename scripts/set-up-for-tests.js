@@ -1,4 +1,4 @@
 /** Runs before the commands that drive the application, which need more programs than it does. */
 import { setUp } from './set-up.js';
 
-setUp({ forTests: true });
+await setUp({ forTests: true });

@@ -3,19 +3,23 @@
  * system programs that are missing. Plain JavaScript for Node.js 18 and later, because it runs
  * before the project's own Node.js is there.
  */
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { accessSync, constants, readFileSync, writeFileSync } from 'node:fs';
+import { lstat, readdir } from 'node:fs/promises';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+
+const TELL_EVERY_MS = 10_000;
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** Answers whether packages were installed. What it can't do ends the process, with the reason. */
-export function setUp({ forTests }) {
+export async function setUp({ forTests }) {
   try {
-    const installed = installPackages();
-    installPrograms(forTests);
+    const installed = await installPackages();
+    await installPrograms(forTests);
     return installed;
   } catch (error) {
     console.error(`\n${error.message}\n`);
@@ -24,18 +28,20 @@ export function setUp({ forTests }) {
 }
 
 /** Compares contents, since a checkout gives every file a new time. */
-function installPackages() {
-  const stamp = join(root, 'node_modules', '.set-up');
+async function installPackages() {
+  const folder = join(root, 'node_modules');
+  const stamp = join(folder, '.set-up');
   if (textOf(stamp) === wantedPackages()) return false;
-  console.log('Installing packages…');
+  console.log('Installing packages, which can take some minutes…');
   // An older npm would write the lock file anew in its own way: set-up changes no file of ours.
   const install = ['install', '--include=dev', '--no-save'];
   const options = { cwd: root, stdio: 'inherit' };
   // The npm that runs this script, or the one on the PATH when somebody starts it by hand.
   const npm = process.env.npm_execpath;
-  const { status } = npm
-    ? spawnSync(process.execPath, [npm, ...install], options)
-    : spawnSync(`npm ${install.join(' ')}`, { ...options, shell: true });
+  const child = npm
+    ? spawn(process.execPath, [npm, ...install], options)
+    : spawn(`npm ${install.join(' ')}`, { ...options, shell: true });
+  const status = await endOf(child, async () => `${await megabytesIn(folder)} MB so far`);
   if (status !== 0) {
     throw new Error(
       'npm could not install the packages; the lines above say why. Is the network there?',
@@ -51,7 +57,7 @@ function wantedPackages() {
   return hash.digest('hex');
 }
 
-function installPrograms(forTests) {
+async function installPrograms(forTests) {
   const missing = neededPrograms(forTests).filter(({ places }) => !places.some(isInstalled));
   if (missing.length === 0) return;
   const packages = missing.map(program => program.package);
@@ -65,8 +71,8 @@ function installPrograms(forTests) {
   console.log(`Installing ${packages.join(', ')}…`);
   // A new machine has no package lists yet, and an old list names files that are gone. A source
   // that cannot be read may be one that we don't need: only the installation itself must succeed.
-  const update = run('apt-get update');
-  const installation = run(install);
+  const update = await run('apt-get update');
+  const installation = await run(`${install} -o APT::Status-Fd=3`);
   if (installation.status !== 0) {
     throw new Error(`"${install}" failed:\n\n${update.complaints}${installation.complaints}`);
   }
@@ -133,14 +139,42 @@ function isInstalled(program) {
 }
 
 /** Package managers are talkative: only what they complain about is kept. */
-function run(command) {
-  const { status, stderr, error } = spawnSync(command, {
+async function run(command) {
+  const child = spawn(command, {
     shell: true,
-    encoding: 'utf8',
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    stdio: ['ignore', 'ignore', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe'],
   });
-  return { status, complaints: error?.message ?? stderr };
+  const [, , stderr, steps] = child.stdio;
+  let complaints = '';
+  stderr.setEncoding('utf8').on('data', text => {
+    complaints += text;
+  });
+  let step = 'reading the lists of packages';
+  // Lines such as "pmstatus:xclip:40.0:Unpacking xclip (amd64)".
+  steps.setEncoding('utf8').on('data', text => {
+    step = /:(\d+)[.\d]*:([^:\n]+)\n$/.exec(text)?.slice(1).join(' %: ') ?? step;
+  });
+  return { status: await endOf(child, () => step), complaints };
+}
+
+/** Says now and then how far a command is that can take minutes. */
+async function endOf(child, progress) {
+  const timer = setInterval(async () => console.log(`  ${await progress()}`), TELL_EVERY_MS);
+  try {
+    const [status] = await once(child, 'close');
+    return status;
+  } finally {
+    clearInterval(timer);
+  }
+}
+
+/** What is there: the packages change while they are counted. */
+async function megabytesIn(folder) {
+  const entries = await readdir(folder, { recursive: true }).catch(() => []);
+  const sizes = entries.map(entry => lstat(join(folder, entry)).catch(() => ({ size: 0 })));
+  const bytes = (await Promise.all(sizes)).reduce((sum, { size }) => sum + size, 0);
+  return Math.round(bytes / 1e6);
 }
 
 function textOf(file) {

@@ -5,14 +5,14 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import { buildPages } from './build.ts';
+import { buildPagesApart } from './build.ts';
 import { placeKeyring } from './development-keyring.ts';
 import { placeStandInRouter } from './stand-in-router.ts';
 
 /** The application ends with it to be started again, on the same display and under our control. */
 const RESTART_CODE = 75;
 
-await buildPages();
+await buildPagesApart();
 
 const [display, keyring] = await Promise.all([placeDisplay(), placeKeyring(process.argv.slice(2))]);
 if (display) {
