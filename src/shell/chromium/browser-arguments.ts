@@ -13,6 +13,9 @@ export interface BrowserLaunch {
   readonly superuser: boolean;
 }
 
+/** Browsers connect to nobody on this port. */
+const NOWHERE = 'http://127.0.0.1:9';
+
 /** What a browser does for people who surf, and an application's windows have no use for. */
 const QUIET = [
   '--no-first-run',
@@ -29,6 +32,9 @@ const QUIET = [
   '--disable-search-engine-choice-screen',
   '--disable-session-crashed-bubble',
   '--hide-crash-restore-bubble',
+  // It asks for its user's accounts and for parts of its own all the same.
+  `--gaia-url=${NOWHERE}`,
+  `--component-updater=url-source=${NOWHERE}`,
   // The windows keep no passwords, and opening the system's keyring may ask the user for one.
   '--password-store=basic',
   `--disable-features=${[
@@ -37,6 +43,7 @@ const QUIET = [
     'GlobalMediaControls',
     'InterestFeedContentSuggestions',
     'MediaRouter',
+    'NetworkTimeServiceQuerying',
     'OptimizationHints',
     'Translate',
   ].join()}`,
