@@ -157,7 +157,8 @@ export class ChromiumShell implements DesktopShell {
   }
 
   async showErrorBox(title: string, text: string): Promise<void> {
-    await showErrorBox(this.os, title, text);
+    const owner = this.windows.find(({ state }) => state.visible && !state.minimized);
+    await showErrorBox(this.os, title, text, owner?.x11Window);
   }
 
   async openExternal(url: string): Promise<void> {

@@ -51,6 +51,44 @@ test('a dialog goes with the window that it belongs to, cancelled', async () => 
   await expect.poll(dialog).toBe('');
 });
 
+test.each<[string, (owner: ChromiumWindow) => Promise<unknown>]>([
+  [
+    'Choose a file',
+    owner => running.shell.openDialog({ title: 'Choose a file', select: 'files' }, owner),
+  ],
+  [
+    'Sure\\?',
+    owner =>
+      running.shell.messageBox(
+        { kind: 'question', title: 'Sure?', message: '', buttons: ['Yes', 'No'] },
+        owner,
+      ),
+  ],
+  ['Failure', () => running.shell.showErrorBox('Failure', '')],
+])('the dialog "%s" stays above its window when the user clicks there', async (title, ask) => {
+  const owner = await running.shell.openWindow({
+    ...WINDOW,
+    bounds: { x: 0, y: 0, width: 1900, height: 1000 },
+  });
+  await owner.load(PAGE);
+  owner.show();
+  await expect.poll(() => owner.state.visible).toBe(true);
+  const answer = ask(owner);
+  const search = () => xdotool('search', '--onlyvisible', '--name', `^${title}$`);
+  await expect.poll(search).not.toBe('');
+  const dialog = await search();
+  const dialogFrame = await windowAt(950, 500);
+  const heard = evaluate(owner, 'new Promise(heard => { onmousedown = () => heard(true) })');
+  const ownerFrame = await windowAt(60, 900);
+  await xdotool('click', '1');
+  expect(await heard).toBe(true);
+  expect(dialogFrame).not.toBe(ownerFrame);
+  expect(await windowAt(950, 500)).toBe(dialogFrame);
+  await xdotool('windowactivate', '--sync', dialog, 'key', 'Escape');
+  await answer;
+  owner.destroy();
+});
+
 test('a window is seen only when it is shown, then at its place and without a frame', async () => {
   expect(await visible()).toBe('');
   window.show();
@@ -167,6 +205,12 @@ async function placeAt(bounds: Rectangle): Promise<void> {
 
 async function visible(): Promise<string> {
   return xdotool('search', '--onlyvisible', '--name', `^${TITLE}$`);
+}
+
+/** The frame that the window manager has put around what is seen there, and the pointer on it. */
+async function windowAt(x: number, y: number): Promise<string | undefined> {
+  const place = await xdotool('mousemove', `${x}`, `${y}`, 'getmouselocation', '--shell');
+  return /WINDOW=(\d+)/.exec(place)?.[1];
 }
 
 async function placeOnScreen(): Promise<Rectangle> {

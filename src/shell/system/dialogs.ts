@@ -10,7 +10,8 @@ import type {
   SaveDialogOptions,
   WindowEvent,
 } from '../shell.ts';
-import { type ProgramEnd, runProgram } from './run-program.ts';
+import type { ProgramEnd } from './run-program.ts';
+import { runDialog } from './x11-dialog.ts';
 import { foldText, wasClosed, zenityCall } from './zenity.ts';
 
 /** The window that a dialog stands before, and goes with. */
@@ -100,14 +101,15 @@ export class Dialogs {
     const { os } = this.#defaults;
     if (os !== 'linux') throw new Error(`there are no dialogs on ${os} yet`);
     if (this.#closed) return undefined;
-    const place = owner?.x11Window === undefined ? [] : [`--attach=${owner.x11Window}`, '--modal'];
+    const window = owner?.x11Window;
+    const call = zenityCall(window === undefined ? args : [...args, '--modal']);
     const dialog = new AbortController();
     this.#open.add(dialog);
     const stopListening = owner?.events.subscribe(({ type }) => {
       if (type === 'closed') dialog.abort();
     });
     try {
-      const end = await runProgram(zenityCall([...args, ...place]), dialog.signal);
+      const end = await runDialog(call, window, dialog.signal);
       if (end.code === 0 || wasClosed(end)) return end;
       throw new Error(`no dialog can be shown: ${end.complaints.trim() || end.code}`);
     } catch (error) {

@@ -1,14 +1,20 @@
 import type { OsFamily } from '../shell.ts';
-import { boundToUs, type ProgramCall, runProgram, windowsScript } from './run-program.ts';
+import { boundToUs, type ProgramCall, windowsScript } from './run-program.ts';
+import { runDialog } from './x11-dialog.ts';
 import { foldText, wasClosed, zenityCall } from './zenity.ts';
 
 /**
  * Works before any window of ours exists, and settles when the user has closed the box. What no
- * box can show goes to standard error.
+ * box can show goes to standard error. Its owner is a window on an X11 screen, where there is one.
  */
-export async function showErrorBox(os: OsFamily, title: string, text: string): Promise<void> {
+export async function showErrorBox(
+  os: OsFamily,
+  title: string,
+  text: string,
+  owner?: number,
+): Promise<void> {
   for (const call of errorBoxCalls(os, title, foldText(text))) {
-    if (await showsBox(os, call)) return;
+    if (await showsBox(os, call, owner)) return;
   }
   console.error(`${title}: ${text}`);
 }
@@ -40,9 +46,9 @@ export function errorBoxCalls(os: OsFamily, title: string, text: string): readon
   }
 }
 
-async function showsBox(os: OsFamily, call: ProgramCall): Promise<boolean> {
+async function showsBox(os: OsFamily, call: ProgramCall, owner?: number): Promise<boolean> {
   try {
-    const end = await runProgram(call);
+    const end = await runDialog(call, owner);
     return end.code === 0 || (os === 'linux' && wasClosed(end));
   } catch {
     return false;

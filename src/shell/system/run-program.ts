@@ -23,6 +23,7 @@ export interface ProgramEnd {
 export function runProgram(
   { program, args, env, folder, input }: ProgramCall,
   signal?: AbortSignal,
+  onStarted: (pid: number) => void = () => {},
 ): Promise<ProgramEnd> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
@@ -31,6 +32,7 @@ export function runProgram(
       env: { ...process.env, ...env },
       signal,
     });
+    if (child.pid !== undefined) onStarted(child.pid);
     let output = '';
     let complaints = '';
     child.stdout.setEncoding('utf8').on('data', words => {

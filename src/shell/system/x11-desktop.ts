@@ -3,7 +3,7 @@ import type { Screens } from '../shell.ts';
 import { X11Connection } from './x11-connection.ts';
 import { readScreens } from './x11-monitors.ts';
 import { X11Window } from './x11-window.ts';
-import { searchWindow } from './x11-window-search.ts';
+import { classMark, searchWindow } from './x11-window-search.ts';
 
 const SEARCH_LIMIT_MS = 30_000;
 
@@ -28,8 +28,13 @@ export class X11Desktop {
    * it gives the window some 50 ms before anything of it can be seen.
    */
   async findWindow(classToken: string, limitMs = SEARCH_LIMIT_MS): Promise<X11Window> {
-    const id = await searchWindow(this.#display, classToken, limitMs);
-    return new X11Window(this.#connection, this.#shelter, id);
+    const search = await X11Connection.open(this.#display);
+    try {
+      const id = await searchWindow(search, classMark(classToken), limitMs);
+      return new X11Window(this.#connection, this.#shelter, id);
+    } finally {
+      search.close();
+    }
   }
 
   /** In pixels of the X server, whatever scale programs draw at. */

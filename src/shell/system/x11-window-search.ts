@@ -1,27 +1,61 @@
 import { eventMask, type XTree } from 'x11';
-import { X11Connection } from './x11-connection.ts';
+import type { AtomName, X11Connection } from './x11-connection.ts';
+
+/** What tells a window from all others. */
+export interface WindowMark {
+  readonly description: string;
+  /** Whenever one of these changes, the window is looked at again. */
+  readonly properties: readonly AtomName[];
+  isOn(connection: X11Connection, window: number): Promise<boolean>;
+}
+
+/** On windows whose WM_CLASS instance holds the token. */
+export function classMark(token: string): WindowMark {
+  return {
+    description: `class "${token}"`,
+    properties: ['WM_CLASS'],
+    async isOn(connection, window) {
+      const names = await connection.readProperty(window, 'WM_CLASS');
+      const [instance = ''] = names.toString('latin1').split('\0');
+      return instance.includes(token);
+    },
+  };
+}
+
+/** On the windows that a program shows, and not on those that it only works with. */
+export function programMark(pid: number): WindowMark {
+  return {
+    description: `program ${pid}`,
+    properties: ['_NET_WM_PID', '_NET_WM_WINDOW_TYPE'],
+    async isOn(connection, window) {
+      const [[program], [type]] = await Promise.all([
+        connection.readNumbers(window, '_NET_WM_PID'),
+        connection.readNumbers(window, '_NET_WM_WINDOW_TYPE'),
+      ]);
+      return program === pid && type !== undefined;
+    },
+  };
+}
 
 /**
- * Waits for the window whose WM_CLASS instance holds the token. What the search listens to ends
- * with its own connection, so that nobody's later windows wake us.
+ * Waits for the first window with the mark. What the search listens to ends only with the
+ * connection, so that is best one of its own.
  */
 export async function searchWindow(
-  display: string,
-  classToken: string,
+  connection: X11Connection,
+  mark: WindowMark,
   limitMs: number,
 ): Promise<number> {
-  const connection = await X11Connection.open(display);
+  const atoms = mark.properties.map(name => connection.atom(name));
   const found = Promise.withResolvers<number>();
   const limit = setTimeout(
-    () => found.reject(new Error(`no window of class "${classToken}" appeared`)),
+    () => found.reject(new Error(`no window of ${mark.description} appeared`)),
     limitMs,
   );
 
   const look = async (window: number) => {
     try {
-      const names = await connection.readProperty(window, 'WM_CLASS');
-      const [instance = ''] = names.toString('latin1').split('\0');
-      if (instance.includes(classToken)) found.resolve(window);
+      if (await mark.isOn(connection, window)) found.resolve(window);
     } catch (error) {
       connection.report(error);
     }
@@ -34,12 +68,13 @@ export async function searchWindow(
     presentWindows(connection).then(windows => windows.forEach(watch), found.reject);
   };
 
+  let stopListening = () => {};
   try {
     connection.lost.subscribe(found.reject);
-    connection.events.subscribe(({ name, wid, parent, atom }) => {
+    stopListening = connection.events.subscribe(({ name, wid, parent, atom }) => {
       if (wid === undefined) return;
       if (name === 'CreateNotify' && parent === connection.root) watch(wid);
-      if (name === 'PropertyNotify' && atom === connection.atom('WM_CLASS')) void look(wid);
+      if (name === 'PropertyNotify' && atoms.includes(atom ?? 0)) void look(wid);
       // A window that is just getting its frame stands in neither place until it is listed.
       if (name === 'PropertyNotify' && atom === connection.atom('_NET_CLIENT_LIST')) watchPresent();
     });
@@ -48,7 +83,7 @@ export async function searchWindow(
     return await found.promise;
   } finally {
     clearTimeout(limit);
-    connection.close();
+    stopListening();
   }
 }
 

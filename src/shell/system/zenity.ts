@@ -12,8 +12,13 @@ export function zenityCall(args: readonly string[]): ProgramCall {
   return boundToUs({
     program: 'zenity',
     args,
-    // In a locale that the system lacks it would refuse every letter beyond ASCII.
-    env: { LC_ALL: 'C.UTF-8', LANGUAGE: language },
+    env: {
+      // In a locale that the system lacks it would refuse every letter beyond ASCII.
+      LC_ALL: 'C.UTF-8',
+      LANGUAGE: language,
+      // Where our windows are, also on a Wayland desktop: no dialog can belong to them from there.
+      GDK_BACKEND: 'x11,*',
+    },
   });
 }
 
