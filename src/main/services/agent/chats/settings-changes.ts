@@ -179,7 +179,7 @@ export class SettingsChanges {
       tell('starting');
       await environment.ensure(settings, chatId);
     } catch (error) {
-      sessions.failRestartedTurn(chatId);
+      sessions.failTurn(chatId);
       throw error;
     }
     if (!this.#context.unstopped(mark)) return;

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';
 import type { EngineEvent, EventPumpServices } from './agent-events.ts';
-import { recoverMissed } from './event-recovery.ts';
+import { EventRecovery } from './event-recovery.ts';
 
 /** The last one holds for all that follow. A stream that brought something starts them anew. */
 const RECONNECT_DELAYS_MS = [1000, 2000, 5000, 15_000] as const;
@@ -22,9 +22,10 @@ export async function pumpEvents(
   const { context } = services;
   const { signal } = env.eventsAbort;
   const isOver = () => signal.aborted || !context.isCurrent(env);
+  const recovery = new EventRecovery(env, services);
   let empty = 0;
   for (let isFirst = true; !isOver(); isFirst = false) {
-    const delivered = await followStream(env, services, isFirst);
+    const delivered = await followStream(env, services, recovery, isFirst);
     if (isOver()) return;
     if (delivered) empty = 0;
     const delay = RECONNECT_DELAYS_MS[empty] ?? RECONNECT_DELAYS_MS[3];
@@ -38,6 +39,7 @@ export async function pumpEvents(
 async function followStream(
   env: RunningEnvironment,
   services: EventPumpServices,
+  recovery: EventRecovery,
   isFirst: boolean,
 ): Promise<boolean> {
   const { context, events } = services;
@@ -59,10 +61,11 @@ async function followStream(
       const event: EngineEvent | undefined = item?.payload;
       if (!event) continue;
       if (event.type === CONNECTED && !isFirst) {
-        void context.quiet('event stream recovery failed', recoverMissed(env, services));
+        void context.quiet('event stream recovery failed', recovery.recoverMissed());
       }
       if (event.type === CONNECTED || event.type === HEARTBEAT) continue;
       delivered = true;
+      recovery.heard(event);
       if (traceEvents) log(traceOf(event));
       try {
         events.handle(event);

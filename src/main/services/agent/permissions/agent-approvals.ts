@@ -120,13 +120,13 @@ export class AgentApprovals {
     root: SessionState,
     sessions: StoppedSessions,
   ): Promise<void> {
-    const hadPermissions = dropPermissions(root, sessions);
+    const dropped = dropPermissions(root, sessions);
     const hadQuestions = this.#questions.expire(root, sessions);
-    if (hadPermissions || hadQuestions) {
+    if (dropped.length > 0 || hadQuestions) {
       this.resumeIfAnswered(root);
       this.#services.rebuild(rootId);
     }
-    await rejectStoppedRequests(this.#services, rootId, root, sessions);
+    await rejectStoppedRequests(this.#services, rootId, root, sessions, dropped);
   }
 
   /** One list of answers for each question of the card, with the options as they are shown. */

@@ -104,14 +104,21 @@ test('a stopped turn waits for no answer any more, and the next one is its own',
   };
   const agent = await askingAgent(
     taskScript([
-      [shell('echo one'), shell('echo two'), { call: 'question', with: { questions: [question] } }],
+      [
+        shell('echo one'),
+        shell('echo two'),
+        // Its request keeps the engine from listing any.
+        { call: 'glob', with: { pattern: '*' } },
+        { call: 'question', with: { questions: [question] } },
+      ],
       [shell('echo three')],
       [{ say: 'Done' }],
     ]),
+    { permissionRules: [{ tool: 'glob', pattern: '*', action: 'ask' }] },
   );
   const { service, id } = agent;
   await service.send(id, 'Go');
-  const cards = await agent.asked(3);
+  const cards = await agent.asked(4);
   await service.stop(id);
   expect(service.context.chat(id)?.status).toBe('stopped');
   expect(agent.cards()).toMatchObject(

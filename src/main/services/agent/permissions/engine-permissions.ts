@@ -48,7 +48,7 @@ export class EnginePermissions {
     if (hasStopped(this.#context, root, request)) {
       // Asked before the engine heard of the stop: an answer would serve no turn.
       root.pending.delete(id);
-      await rejectStoppedRequests(this.#services, rootId, root, new Set([sessionID]));
+      await rejectStoppedRequests(this.#services, rootId, root, new Set([sessionID]), [request]);
       return;
     }
     const decision = this.#refusals.decisionOf(root, request);

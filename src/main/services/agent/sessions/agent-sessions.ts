@@ -211,8 +211,8 @@ export class AgentSessions {
     expireSession(state);
   }
 
-  /** The environment for which a turn was paused didn't come up. */
-  failRestartedTurn(chatId: string): void {
+  /** What the chat's turn needs in order to go on won't come any more. */
+  failTurn(chatId: string): void {
     if (!this.#context.isChatBusy(chatId)) return;
     for (const state of this.#context.sessions.values()) {
       if (state.chatId === chatId) expireSession(state);

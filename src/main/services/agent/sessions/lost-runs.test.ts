@@ -103,7 +103,7 @@ test('a turn whose new environment never came up fails, and takes no answers any
     tool: { messageID: 'a1', callID: 'c' },
   });
   expect(context.chat(CHAT)?.status).toBe('awaiting');
-  sessions.failRestartedTurn(CHAT);
+  sessions.failTurn(CHAT);
   expect(context.chat(CHAT)?.status).toBe('error');
   expect(state).toMatchObject({ busy: false, stopped: true });
   expect(store.listMessages(CHAT)[1]).toMatchObject({

@@ -21,7 +21,10 @@ export function requestRuntime(
   });
 }
 
-/** What the engine waits for in the directory, unchecked; null when it doesn't tell. */
+/** The engine's list of requests for leave breaks on one that lacks an optional detail. */
+export const UNTOLD = Symbol('requests that the engine is unable to list');
+
+/** What the engine waits for in the directory, unchecked. */
 export async function listRuntimeRequests(
   runtime: RuntimeAddress,
   kind: 'question' | 'permission',
@@ -31,7 +34,8 @@ export async function listRuntimeRequests(
   const response = await requestRuntime(runtime, `/${kind}`, directory, timeoutMs);
   if (response.ok) return response.json();
   await response.body?.cancel();
-  return null;
+  if (response.status === 400) return UNTOLD;
+  throw new Error(`the engine does not list its ${kind}s: ${response.status}`);
 }
 
 /** Whether the engine took the reply; never fails. */
