@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config';
+import { PATIENCE_MS } from './test/support/patience.ts';
 
 export default defineConfig({
   test: {
@@ -11,9 +12,9 @@ export default defineConfig({
     setupFiles: ['test/support/known-engine.ts'],
     // These only end what hangs. Many tests start a browser, an engine or the whole application,
     // and a busy machine makes that several times slower.
-    testTimeout: 240_000,
-    hookTimeout: 120_000,
-    expect: { poll: { timeout: 30_000 } },
+    testTimeout: 4 * PATIENCE_MS,
+    hookTimeout: 2 * PATIENCE_MS,
+    expect: { poll: { timeout: PATIENCE_MS } },
     silent: 'passed-only',
   },
 });

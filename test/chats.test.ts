@@ -15,14 +15,13 @@ import { talkingApp } from './support/talking-app.ts';
 import { workingApp } from './support/working-app.ts';
 
 const ID = `chat_req_${'0a'.repeat(16)}`;
-const TURN = { timeout: 40_000 };
 
 test('a chat that is asked for twice is started once', async () => {
   const { start, asked, engineHolds } = await talkingApp();
   const app = await start();
   const chats = await Promise.all([startChat(app), startChat(app)]);
   expect(chats.map(({ id }) => id)).toEqual([ID, ID]);
-  await expect.poll(() => statusOf(app), TURN).toBe('done');
+  await expect.poll(() => statusOf(app)).toBe('done');
   await expect.poll(() => startChat(app)).toMatchObject({ id: ID, title: 'Title' });
   expect(asked).toEqual(['Hello']);
   expect(await saidIn(app)).toEqual(['Hello', 'Done']);
@@ -52,7 +51,7 @@ test.each([
 
     const [message] = await feedOf(app);
     await app.call('agent.resend', ID, message?.id);
-    await expect.poll(() => statusOf(app), TURN).toBe('done');
+    await expect.poll(() => statusOf(app)).toBe('done');
     expect((await saidIn(app)).slice(-2)).toEqual(['Hello', 'Done']);
     expect(asked).toEqual(['Hello']);
   },
@@ -66,7 +65,7 @@ test.each(['kill', 'stop'] as const)(
       profile(`SELECT count(*) FROM settings WHERE key LIKE 'messageOnItsWay:%'`);
     const before = await start();
     await startChat(before);
-    await expect.poll(() => statusOf(before), TURN).toBe('done');
+    await expect.poll(() => statusOf(before)).toBe('done');
     await before.stop();
 
     const ended = await start();
@@ -79,7 +78,7 @@ test.each(['kill', 'stop'] as const)(
     const [message] = (await queues())[ID]?.items ?? [];
     expect(message).toMatchObject({ text: 'And now?' });
     await app.call('agent.sendQueuedNow', ID, message?.id);
-    await expect.poll(() => asked, TURN).toEqual(['Hello', 'And now?']);
+    await expect.poll(() => asked).toEqual(['Hello', 'And now?']);
     await expect.poll(queues).toEqual({});
     expect(onTheirWay()).toBe('0');
   },
@@ -96,14 +95,14 @@ test.each([
   const words = 'And now?';
   const killed = await start(withSlowEngine({ words, stores, acknowledges }));
   await startChat(killed);
-  await expect.poll(() => statusOf(killed), TURN).toBe('done');
+  await expect.poll(() => statusOf(killed)).toBe('done');
   const sent = killed.call(`agent.${method}`, ID, words, []);
   if (acknowledges) {
     await sent;
     const queued = `SELECT count(*) FROM settings WHERE key LIKE 'messageQueue:%'`;
-    await expect.poll(() => profile(queued), TURN).toBe('0');
+    await expect.poll(() => profile(queued)).toBe('0');
   } else sent.catch(() => {});
-  await expect.poll(() => asked, TURN).toHaveLength(stores ? 2 : 1);
+  await expect.poll(() => asked).toHaveLength(stores ? 2 : 1);
   await killed.kill();
 
   const app = await start();
@@ -112,7 +111,7 @@ test.each([
   if (again === 'resumeQueue') await app.call('agent.resumeQueue', ID);
   else await app.call('agent.sendQueuedNow', ID, waiting?.[0]?.id);
   expect(await queueOf(app)).toBeUndefined();
-  await expect.poll(() => statusOf(app), TURN).not.toBe('running');
+  await expect.poll(() => statusOf(app)).not.toBe('running');
   expect((await saidIn(app)).filter(said => said === words)).toEqual([words]);
   expect(engineHolds().requests).toBe(2);
   expect(profile(`SELECT count(*) FROM settings WHERE key LIKE 'messageOnItsWay:%'`)).toBe('0');
@@ -141,7 +140,7 @@ test('what was written ahead outlives the application, and then waits for the us
   const files = await killed.evaluate(`tarn.ports.sandbox.attachFiles(${note})`);
   await killed.call('agent.enqueue', ID, 'one', files);
   for (const text of ['two', 'three']) await killed.call('agent.enqueue', ID, text, []);
-  await expect.poll(() => asked, TURN).toEqual(['Hello']);
+  await expect.poll(() => asked).toEqual(['Hello']);
   await killed.kill();
   const rows = `SELECT count(*), value ->> '$.items[2].text' FROM settings WHERE key LIKE 'messageQueue%'`;
   expect(profile(rows)).toBe('1|three');
@@ -158,8 +157,8 @@ test('what was written ahead outlives the application, and then waits for the us
   });
   expect(asked).toEqual(['Hello']);
   await app.call('agent.resumeQueue', ID);
-  await expect.poll(() => asked, TURN).toEqual(['Hello', 'one', 'two', 'three']);
-  await expect.poll(() => statusOf(app), TURN).toBe('done');
+  await expect.poll(() => asked).toEqual(['Hello', 'one', 'two', 'three']);
+  await expect.poll(() => statusOf(app)).toBe('done');
   expect((await saidIn(app)).slice(-6)).toEqual(['one', 'Done', 'two', 'Done', 'three', 'Done']);
   const sent = (await feedOf(app)).find(
     message => message.role === 'user' && message.text === 'one',
@@ -186,12 +185,12 @@ test('a question that waits for the user can be handed to an agent, who answers 
   await app.call('settings.save', { agents: [agentProfile('lead', 'Lead')] }, {});
   await startChat(app);
   const decisions = async () => (await app.call('decisions.snapshot')) as DecisionsSnapshot;
-  await expect.poll(async () => (await decisions()).open, TURN).toHaveLength(1);
+  await expect.poll(async () => (await decisions()).open).toHaveLength(1);
   const [open] = (await decisions()).open;
   expect(open).toMatchObject({ kind: 'question', chatId: ID, chatTitle: 'Hello' });
 
   await app.call('decisions.delegate', open?.id, 'lead');
-  await expect.poll(() => statusOf(app), TURN).toBe('done');
+  await expect.poll(() => statusOf(app)).toBe('done');
   expect(replies).toEqual([expect.stringContaining('New')]);
   expect(await decisions()).toMatchObject({
     open: [],
@@ -211,7 +210,7 @@ test('an agent hears how the task went that it proposed', async () => {
   });
   const app = await start();
   await startChat(app);
-  await expect.poll(() => statusOf(app), TURN).toBe('done');
+  await expect.poll(() => statusOf(app)).toBe('done');
   const proposal = (await feedOf(app))
     .flatMap(message => (message.role === 'assistant' ? message.parts : []))
     .find(part => part.type === 'proposal');
@@ -219,10 +218,10 @@ test('an agent hears how the task went that it proposed', async () => {
   const chats = (await Promise.all([startProposal(), startProposal()])) as readonly ChatRecord[];
   const [id, again] = chats.map(chat => chat.id);
   expect(again).toBe(id);
-  await expect.poll(() => statusOf(app, id), TURN).toBe('done');
+  await expect.poll(() => statusOf(app, id)).toBe('done');
 
   await app.call('agent.send', ID, 'How did it go?', []);
-  await expect.poll(() => heard, TURN).toContain('How did it go?');
+  await expect.poll(() => heard).toContain('How did it go?');
   expect(heard.join()).toContain('Задача «Photos», которую ты предложил, закончила ход');
 });
 

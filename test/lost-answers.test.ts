@@ -43,7 +43,7 @@ test.each([
   await app.type('Hello');
   await app.see({ css: '[aria-label="Send"]:enabled' });
   await app.press('Enter');
-  await expect.poll(() => app.evaluate('globalThis.isLost'), { timeout: 60_000 }).toBe(true);
+  await expect.poll(() => app.evaluate('globalThis.isLost')).toBe(true);
   await app.see({ name: 'Hello', within: FEED });
 
   await clearUp(app);

@@ -43,7 +43,7 @@ test('a change is made as its card shows it, and not by keys that were meant for
   await app.click({ name: 'Change the query', within: { css: 'main' } });
   await app.evaluate(`addEventListener('focusin', () => { window.focusedAt = ${NOW}; })`);
   reading.resolve();
-  await expect.poll(() => app.focused(), { timeout: 60_000 }).toBe('Allow once');
+  await expect.poll(() => app.focused()).toBe('Allow once');
   await app.see({ name: '--- old', within: { css: '.unified-diff:has(.diff-line-removed)' } });
   await app.see({ name: '+++ new', within: { css: '.unified-diff:has(.diff-line-added)' } });
   await app.see(filePath);

@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FromApp, ToApp } from './app-driver.ts';
+import { PATIENCE_MS } from './patience.ts';
 import {
   killMarked,
   ProcessMark,
@@ -22,9 +23,6 @@ export interface AppOptions {
 }
 
 const root = join(import.meta.dirname, '../..');
-const START_LIMIT = 30_000;
-const STOP_LIMIT = 15_000;
-const LEFT_OVER_LIMIT = 10_000;
 
 /** Without LC_ALL: it would reach the agents' shells, which complain of a locale they lack. */
 export function systemSpeaks(language: string) {
@@ -78,7 +76,7 @@ export class AppProcess implements AsyncDisposable {
     this.#child.on('message', (message: FromApp) => this.#hear(message));
     this.ended = new Promise(resolve => this.#child.once('close', resolve));
     this.ended.then(code => this.#fail(`ended with code ${code}`));
-    this.loaded = this.#within(START_LIMIT, this.#firstPage.promise, 'shows no page');
+    this.loaded = this.#within(PATIENCE_MS, this.#firstPage.promise, 'shows no page');
     // Some runs are meant to fail, and nobody waits for their page.
     this.loaded.catch(() => {});
   }
@@ -107,7 +105,7 @@ export class AppProcess implements AsyncDisposable {
   /** An orderly quit, as the system asks for it; fails when it is none. */
   async stop(): Promise<void> {
     this.#child.kill('SIGTERM');
-    const code = await this.#within(STOP_LIMIT, this.ended, 'does not end');
+    const code = await this.#within(PATIENCE_MS, this.ended, 'does not end');
     if (code !== 0) throw this.#failure(`ended with code ${code}`);
     await this.allEnded();
   }
@@ -126,7 +124,7 @@ export class AppProcess implements AsyncDisposable {
   }
 
   /** Fails when something that the application has started outlives it. */
-  async allEnded(limit = LEFT_OVER_LIMIT): Promise<void> {
+  async allEnded(limit = PATIENCE_MS): Promise<void> {
     const left = await stillRunning(this.#mark, limit);
     killMarked(this.#mark);
     if (left.length > 0) throw this.#failure(`left behind: ${left.map(({ command }) => command)}`);

@@ -8,9 +8,8 @@ import { type AppOptions, AppProcess } from './app-process.ts';
 import { keyEvents } from './keyboard.ts';
 import { type Place, pageSight, type Target } from './page-sight.ts';
 import { answering, type PageAnswer, sourceOf, unpack } from './page-source.ts';
+import { PATIENCE_MS } from './patience.ts';
 
-/** Long enough for an engine to start on a busy machine. */
-const SIGHT_LIMIT = 30_000;
 const LOOK_AGAIN = 25;
 
 export interface Appearance {
@@ -144,7 +143,7 @@ export class App extends AppProcess {
     complaint: string,
     find: () => Promise<Found | false | undefined>,
   ): Promise<Found> {
-    const end = performance.now() + SIGHT_LIMIT;
+    const end = performance.now() + PATIENCE_MS;
     do {
       const found = await find();
       if (found) return found;

@@ -2,8 +2,8 @@
 import { execFile } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
+import { PATIENCE_MS } from './patience.ts';
 
-const WINDOW_LIMIT = 15_000;
 const LOOK_AGAIN = 50;
 
 export class Screen {
@@ -15,7 +15,7 @@ export class Screen {
 
   /** Waits until a window with this title can be seen. */
   async window(title: string): Promise<string> {
-    for (let waited = 0; waited < WINDOW_LIMIT; waited += LOOK_AGAIN) {
+    for (let waited = 0; waited < PATIENCE_MS; waited += LOOK_AGAIN) {
       const [window] = await this.windows(title);
       if (window) return window;
       await pause(LOOK_AGAIN);
