@@ -32,8 +32,7 @@ const QUIET = [
   '--disable-search-engine-choice-screen',
   '--disable-session-crashed-bubble',
   '--hide-crash-restore-bubble',
-  // It asks for its user's accounts and for parts of its own all the same.
-  `--gaia-url=${NOWHERE}`,
+  // It asks for parts of its own all the same.
   `--component-updater=url-source=${NOWHERE}`,
   // The windows keep no passwords, and opening the system's keyring may ask the user for one.
   '--password-store=basic',
@@ -69,6 +68,8 @@ export function browserArguments(launch: BrowserLaunch, firstPage: string): read
     '--remote-debugging-pipe',
     `--proxy-server=http://127.0.0.1:${launch.port}`,
     `--proxy-bypass-list=${NOT_THROUGH_US.join(';')}`,
+    // Calls between peers would go past us.
+    '--webrtc-ip-handling-policy=disable_non_proxied_udp',
     // A framed page could otherwise take the focus, and with it the keys that the user types.
     '--enable-features=BlockingFocusWithoutUserActivation',
     `--accept-lang=${launch.locale}`,
