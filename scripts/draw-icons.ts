@@ -1,8 +1,8 @@
 /**
- * `node scripts/draw-icons.ts` writes the table of icons that the pages draw, one path for each. To add an
- * icon, name it here.
+ * `node scripts/draw-icons.ts` writes the table of icons that the pages draw, one path for each, and from
+ * `mark.svg` the product's mark wherever it is shown. To add an icon, name it here.
  */
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import outlines from 'lucide-static/icon-nodes.json' with { type: 'json' };
 
@@ -144,6 +144,8 @@ export type IconName = keyof typeof ICON_PATHS;
 `,
 );
 
+drawMark(readFileSync(join(import.meta.dirname, 'mark.svg'), 'utf8'));
+
 function pathOf(outline: string): string {
   const shapes = (outlines as unknown as Record<string, readonly Shape[]>)[outline];
   if (!shapes) throw new Error(`there is no outline "${outline}"`);
@@ -176,4 +178,39 @@ function startingAbsolute(path: string): string {
   if (all === '') return path;
   const rest = path.slice(all.length).trimStart();
   return `M${x} ${y}${/^[-\d.]/.test(rest) ? 'l' : ''}${rest}`;
+}
+
+/** Its shapes for the pages, which give it their colours, and the tile that task bars show. */
+function drawMark(source: string): void {
+  const value = (tag: string, attribute: string): string => {
+    const found = source.match(new RegExp(`<${tag} [^>]*\\b${attribute}="([^"]+)"`))?.[1];
+    if (!found) throw new Error(`the mark has no ${tag} with "${attribute}"`);
+    return found;
+  };
+  const lines = value('path', 'd');
+  const strokeWidth = value('path', 'stroke-width');
+  const [cx, cy, r] = ['cx', 'cy', 'r'].map(name => value('circle', name));
+  writeFileSync(
+    join(import.meta.dirname, '../src/shared/mark-shapes.ts'),
+    `/** The product's mark in a box of 24 by 24, drawn by \`node scripts/draw-icons.ts\`: change \`mark.svg\`. */
+export const MARK_SHAPES = {
+  lines: '${lines}',
+  strokeWidth: ${strokeWidth},
+  dot: { cx: ${cx}, cy: ${cy}, r: ${r} },
+} as const;
+`,
+  );
+  // On its own ground it can be seen in light and dark task bars.
+  writeFileSync(
+    join(import.meta.dirname, '../ui/emblem.svg'),
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" width="96" height="96">
+  <title>Tarn Verdal</title>
+  <rect width="24" height="24" rx="5.5" fill="#1b1c22" />
+  <g transform="translate(3.6 3.45) scale(0.7)">
+    <path d="${lines}" fill="none" stroke="#f2f3f5" stroke-width="${strokeWidth}" stroke-linecap="round" stroke-linejoin="round" />
+    <circle cx="${cx}" cy="${cy}" r="${r}" fill="#a79ef5" />
+  </g>
+</svg>
+`,
+  );
 }

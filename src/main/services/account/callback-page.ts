@@ -1,5 +1,6 @@
 /** What the browser shows when it comes back from the account's sign-in page. */
 import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
+import { MARK_SHAPES } from '../../../shared/mark-shapes.ts';
 
 export type CallbackLanguage = 'ru' | 'en';
 
@@ -56,7 +57,7 @@ export const CALLBACK_COPY: Readonly<
 const STYLE = `
   :root {
     color-scheme: dark;
-    --accent: #7fae9b;
+    --brand: #a79ef5;
   }
   * {
     box-sizing: border-box;
@@ -81,19 +82,21 @@ const STYLE = `
     font-size: 16px;
     line-height: 24px;
   }
-  .mark svg {
-    margin-right: 4px;
+  .mark path {
     fill: none;
-    stroke: var(--accent);
-    stroke-width: 1.75;
+    stroke: currentColor;
+    stroke-width: ${MARK_SHAPES.strokeWidth};
     stroke-linecap: round;
     stroke-linejoin: round;
   }
+  .mark circle {
+    fill: var(--brand);
+  }
   .mark span {
     padding: 0 8px;
-    border: 1px solid #3a3c42;
-    border-radius: 6px;
-    color: #a0a3a9;
+    border: 1px solid #70747e;
+    border-radius: 4px;
+    color: #a3a6ad;
     font-size: 13px;
     line-height: 22px;
   }
@@ -102,9 +105,9 @@ const STYLE = `
     width: 100%;
     max-width: 480px;
     padding: 40px;
-    border: 1px solid #26272b;
-    border-radius: 16px;
-    background: #18191c;
+    border: 1px solid #2c2e33;
+    border-radius: 12px;
+    background: #1e2024;
     /* The eye looks for the middle a little above it. */
     translate: 0 -24px;
   }
@@ -117,11 +120,11 @@ const STYLE = `
     text-wrap: balance;
   }
   h1 span {
-    color: var(--accent);
+    color: var(--brand);
   }
   p {
     margin: 0;
-    color: #a0a3a9;
+    color: #a3a6ad;
     text-wrap: pretty;
   }
   @media (max-width: 520px) {
@@ -151,8 +154,9 @@ export function page(language: CallbackLanguage, kind: CallbackPageKind): string
 </head>
 <body>
 <div class="mark">
-<svg viewBox="0 0 28 24" width="28" height="24" aria-hidden="true">
-<path d="M2 15 10 4l5 6 3-3 8 8M3 19c3-2 5-2 8 0s5 2 8 0 4-1.5 6-.5"/>
+<svg viewBox="0 0 24 24" width="26" height="26" aria-hidden="true">
+<path d="${MARK_SHAPES.lines}"/>
+<circle cx="${MARK_SHAPES.dot.cx}" cy="${MARK_SHAPES.dot.cy}" r="${MARK_SHAPES.dot.r}"/>
 </svg>
 <b>tarn</b><span>Verdal</span>
 </div>
