@@ -60,9 +60,13 @@ async function photograph(screen: Screen, language: UiLanguage): Promise<void> {
   const app = await start({ env: systemSpeaks(language) });
   await app.resize(USUAL_SIZE.width, USUAL_SIZE.height);
   await app.see({ css: '#main' });
-  await screen.open?.({ app, profile, t: makeTranslator(language, 'linux') });
+  const stage = { app, profile, t: makeTranslator(language, 'linux') };
+  await screen.open?.(stage);
   for (const { name, theme, width, height } of pictures) {
-    await app.choose({ theme });
+    if (screen.reopen) {
+      await app.call('settings.save', { theme });
+      await screen.reopen(stage);
+    } else await app.choose({ theme });
     await app.resize(width, height);
     if (screen.scrolls) {
       await pause(SETTLE_MS);

@@ -17,6 +17,8 @@ export interface Screen {
   readonly signedOut?: true;
   /** Goes there from the first screen. `profile.router.setScript` tells the model what to do. */
   readonly open?: Road;
+  /** Goes there once more in another theme, where the page itself doesn't follow the settings. */
+  readonly reopen?: Road;
   /** What scrolls on a page that is longer than the window: the picture shows all of it. */
   readonly scrolls?: string;
 }

@@ -11,7 +11,7 @@ export const TROUBLE_SCREENS: readonly Screen[] = [
   { name: 'banner-debt', open: runIntoDebt },
   { name: 'banner-model', open: withdrawModel },
   { name: 'sign-in-revoked', open: revokeKey },
-  { name: 'boot-failure', open: breakPage },
+  { name: 'boot-failure', open: breakPage, reopen: loadPage },
 ];
 
 async function askTooOften(stage: Stage): Promise<void> {
@@ -57,10 +57,16 @@ async function askRouter({ app }: Stage): Promise<void> {
   await app.call('balance.refresh');
 }
 
-/** The page is loaded anew, and the first thing that it asks for fails. */
-async function breakPage({ app, t }: Stage): Promise<void> {
+/** The first thing that the next page asks for fails. */
+async function breakPage({ app }: Stage): Promise<void> {
   const source = `Object.defineProperty(Promise, 'all', { value() { throw new Error('no answer'); } })`;
   await app.devtools('Page.addScriptToEvaluateOnNewDocument', { source });
+}
+
+async function loadPage({ app, t }: Stage): Promise<void> {
+  await app.evaluate('void (globalThis.isLeaving = true)');
   await app.devtools('Page.reload');
+  // Between two pages nobody answers.
+  while (await app.evaluate('globalThis.isLeaving').catch(() => true)) await pause(50);
   await app.see(t('boot.failedTitle'));
 }

@@ -40,7 +40,9 @@ export function AccountButton({ ref, compact, open, onClick }: AccountButtonProp
       aria-expanded={open}
       onClick={onClick}
     >
-      <span className="account-avatar">{initialsOf(name) || <Icon name="user" size={14} />}</span>
+      <span className="account-avatar" data-initials={initialsOf(name)}>
+        {!initialsOf(name) && <Icon name="user" size={14} />}
+      </span>
       {!compact && (
         <>
           <FadeText text={name}>{name}</FadeText>

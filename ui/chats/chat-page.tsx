@@ -1,4 +1,6 @@
+import { chatById } from '../../src/application/chats/stored-chats.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
+import { chatTitleText } from '../../src/application/texts/title-texts.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { DropArea } from '../composer/attachments/drop-area.tsx';
@@ -13,9 +15,14 @@ import './chat-page.css';
 export function ChatPage({ chatId }: { readonly chatId: string }) {
   const t = useT();
   const { chats } = useApp();
+  const title = useStore(state => {
+    const chat = chatById(state, chatId);
+    return chat && chatTitleText(t, chat);
+  });
   const loadError = useStore(state => state.messageErrors[chatId]);
   return (
     <DropArea chatId={chatId} className="chat-page" onKeyDown={goToRequest}>
+      <h1 className="sr-only">{title}</h1>
       {loadError !== undefined && (
         <div className="chat-page-column chat-page-notice">
           <RetryCallout

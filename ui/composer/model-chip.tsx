@@ -1,5 +1,5 @@
 import { reasoningLabel } from '../../src/application/models/reasoning.ts';
-import { modelChipLabel } from '../../src/application/tasks/setting-labels.ts';
+import { modelChipLabel, settingLabel } from '../../src/application/tasks/setting-labels.ts';
 import { modelDisplayName } from '../../src/domain/models/model-choice.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useStore } from '../app/app-context.tsx';
@@ -23,9 +23,19 @@ export function ModelChip({ binding, settings: { modelId, reasoningEffort } }: M
   const name = modelDisplayName(modelId, models);
   const model = models.find(({ id }) => id === modelId);
   const effort = reasoningLabel(t, model, reasoningEffort);
-  const label = modelChipLabel(t, name, effort);
+  // Holds the words that are shown: who speaks to the computer says those.
+  const label = settingLabel(
+    t('composer.model'),
+    [name || '—', effort].filter(Boolean).join(' · '),
+  );
   return (
-    <Chip {...binding} icon="sparkles" className="model-chip" aria-label={label} title={label}>
+    <Chip
+      {...binding}
+      icon="sparkles"
+      className="model-chip"
+      aria-label={label}
+      title={modelChipLabel(t, name, effort)}
+    >
       <span className="model-chip-name">{name?.replace(MAKER, '') || t('composer.model')}</span>
       {effort && <span className="model-chip-effort"> · {effort}</span>}
     </Chip>

@@ -36,14 +36,16 @@ export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
           <SettingChip
             binding={chip('isolation')}
             icon={isolated ? 'shieldCheck' : 'shieldOff'}
-            label={settingLabel(t('composer.isolation'), isolationShortLabel(t, isolation))}
+            area={t('composer.isolation')}
+            value={isolationShortLabel(t, isolation)}
             plain={t(`isolation.${isolation}`)}
             meaning={isolated ? undefined : t('isolation.noneWarning')}
           />
           <SettingChip
             binding={chip('network')}
             icon={mode === 'router-only' ? 'lock' : 'globe'}
-            label={settingLabel(t('composer.network'), networkLabel(t, network))}
+            area={t('composer.network')}
+            value={networkLabel(t, network)}
             plain={mode === 'full' ? t('composer.network.full') : undefined}
             meaning={t(`${NETWORK_TEXTS[mode]}.desc`)}
           />
@@ -52,7 +54,8 @@ export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
       <SettingChip
         binding={chip('approvals')}
         icon={APPROVAL_ICONS[approvals]}
-        label={settingLabel(t('composer.approvals'), approvalsLabel(t, approvals))}
+        area={t('composer.approvals')}
+        value={approvalsLabel(t, approvals)}
         plain={t(`composer.${APPROVAL_TEXTS[approvals]}`)}
         meaning={t(`${APPROVAL_TEXTS[approvals]}.desc`)}
       />
@@ -64,19 +67,22 @@ interface SettingChipProps {
   readonly binding: ChipBinding;
   readonly icon: IconName;
   /** The setting and its value, as its popover calls them. */
-  readonly label: string;
+  readonly area: string;
+  readonly value: string;
   /** Shown in their place: what that comes to, for somebody who has never opened the popover. */
   readonly plain: string | undefined;
   readonly meaning: string | undefined;
 }
 
-function SettingChip({ binding, icon, label, plain, meaning }: SettingChipProps) {
+function SettingChip({ binding, icon, area, value, plain, meaning }: SettingChipProps) {
+  const label = settingLabel(area, value);
   return (
     <Chip
       {...binding}
       icon={icon}
       caret={false}
-      aria-label={label}
+      // Holds the words that are shown: who speaks to the computer says those.
+      aria-label={settingLabel(area, plain ?? value)}
       aria-description={meaning}
       title={meaning ? `${label}\n${meaning}` : label}
     >

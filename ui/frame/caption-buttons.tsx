@@ -18,7 +18,12 @@ export function CaptionButtons({ dark }: { readonly dark: boolean }) {
     <div className="caption-room">
       {createPortal(
         <div
-          className={classNames('caption-buttons', dark && 'theme-dark', !focused && 'is-blurred')}
+          className={classNames(
+            'caption-buttons',
+            dark && 'theme-dark',
+            maximized && 'is-maximized',
+            !focused && 'is-blurred',
+          )}
           data-over-overlays=""
         >
           <WindowButton label={t('window.minimize')} path="M0 5h10" press={frame.minimize} />

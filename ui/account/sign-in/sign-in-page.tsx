@@ -15,7 +15,8 @@ export function SignInPage() {
           <h1>
             {t('auth.side.line1')}
             <br />
-            <span>{t('auth.side.line2')}</span>
+            {/* A slogan, and English in every language. */}
+            <span lang="en">{t('auth.side.line2')}</span>
           </h1>
           <p>{t('auth.side.text')}</p>
           <DemoTerminal />

@@ -17,16 +17,23 @@ export function UsageMeta({ usage, modelId }: UsageMetaProps) {
   const t = useT();
   const model = useStore(state => state.models).find(({ id }) => id === modelId);
   const { cost, pending } = usage;
+  const tokens = t('chat.tokens');
   const input = formatCount(usage.inputTokens, t.language);
   const output = formatCount(usage.outputTokens, t.language);
+  const counts = t('chat.tokensInOut', { input, output });
   return (
     <div className="usage-meta">
       <span className="usage-meta-item usage-meta-model">
         {model && <ProviderIcon vendor={modelVendor(model.id, model.name)} size={12} />}
         <span>{model?.name ?? modelId}</span>
       </span>
-      <span className="usage-meta-item" title={t('chat.tokens')}>
-        {t('chat.tokensInOut', { input, output })}
+      <span
+        className="usage-meta-item"
+        role="img"
+        aria-label={`${tokens} · ${counts}`}
+        title={tokens}
+      >
+        {counts}
       </span>
       <span className="usage-meta-item">
         {(cost === null || pending) && (

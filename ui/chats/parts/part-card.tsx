@@ -5,6 +5,7 @@ import type { IconName } from '../../kit/icon-paths.ts';
 import './part-card.css';
 
 interface PartCardProps extends ComponentProps<'section'> {
+  readonly as?: 'section' | 'figure';
   readonly icon: IconName;
   readonly heading: ReactNode;
   /** At the far end of the heading. */
@@ -12,16 +13,24 @@ interface PartCardProps extends ComponentProps<'section'> {
 }
 
 /** The frame that the agent's plans, widgets and proposals share. */
-export function PartCard({ icon, heading, note, className, children, ...rest }: PartCardProps) {
+export function PartCard({
+  as: Frame = 'section',
+  icon,
+  heading,
+  note,
+  className,
+  children,
+  ...rest
+}: PartCardProps) {
   return (
-    <section {...rest} className={classNames('part-card', className)}>
+    <Frame {...rest} className={classNames('part-card', className)}>
       <div className="part-card-head">
         <Icon name={icon} className="part-card-icon" />
         <span className="part-card-heading">{heading}</span>
         {note && <span className="part-card-note">{note}</span>}
       </div>
       {children}
-    </section>
+    </Frame>
   );
 }
 

@@ -22,7 +22,7 @@ export function WidgetFrame({ chatId, part }: WidgetProps) {
   const t = useT();
   const { localPlace, controlled } = useApp().capabilities;
   return (
-    <PartCard role="figure" aria-label={part.title} icon="sparkles" heading={part.title}>
+    <PartCard as="figure" aria-label={part.title} icon="sparkles" heading={part.title}>
       {localPlace && !controlled ? (
         <Widget chatId={chatId} part={part} />
       ) : (
