@@ -108,6 +108,7 @@ function neededPrograms(forTests) {
   if (forTests) {
     programs.push(
       { package: 'xdotool', places: ['xdotool'] },
+      { package: 'x11-xkb-utils', places: ['setxkbmap'] },
       { package: 'sqlite3', places: ['sqlite3'] },
     );
   }

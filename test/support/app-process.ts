@@ -12,6 +12,7 @@ import {
   type RunningProcess,
   stillRunning,
 } from './processes.ts';
+import type { RealDesktop } from './real-desktop.ts';
 
 export interface AppOptions {
   /** Stays when the application has ended; without it there is a new one that goes. */
@@ -20,6 +21,8 @@ export interface AppOptions {
   readonly args?: readonly string[];
   /** The X11 display for its windows; without one the application runs unseen. */
   readonly display?: string;
+  /** An ordinary user's, in place of `display`; without one the application runs as the tests do. */
+  readonly desktop?: RealDesktop | undefined;
 }
 
 const root = join(import.meta.dirname, '../..');
@@ -47,13 +50,16 @@ export class AppProcess implements AsyncDisposable {
   #lastCommand = 0;
   #output = '';
 
-  constructor({ dataDir, env, args = [], display }: AppOptions) {
+  constructor({ dataDir, env, args = [], desktop, display }: AppOptions) {
+    const user = desktop?.user;
     this.#ownsData = dataDir === undefined;
     this.dataDir = dataDir ?? mkdtempSync(join(tmpdir(), 'tarn-verdal-'));
-    const driver = join(import.meta.dirname, 'app-driver.ts');
-    const main = join(root, 'src/main/start.js');
+    const checkout = user?.checkout ?? root;
+    const driver = join(checkout, 'test/support/app-driver.ts');
+    const main = join(checkout, 'src/main/start.js');
     const command = ['--import', driver, main, `--user-data-dir=${this.dataDir}`, ...args];
-    this.#child = spawn(...this.#mark.on(process.execPath, command), {
+    this.#child = spawn(...this.#mark.on(user?.node ?? process.execPath, command), {
+      ...user?.ids,
       env: {
         ...process.env,
         // The driver would otherwise load the application's modules without their cache.
@@ -63,7 +69,7 @@ export class AppProcess implements AsyncDisposable {
         LANGUAGE: 'en',
         // The user's own keyring is not for tests; those that need one bring it in their `env`.
         DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
-        ...(display ? { DISPLAY: display } : { TARN_VERDAL_BACKGROUND: '1' }),
+        ...(desktop?.env ?? (display ? { DISPLAY: display } : { TARN_VERDAL_BACKGROUND: '1' })),
         ...env,
       },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],

@@ -5,6 +5,7 @@ import { type StandInRouterOptions, startStandInRouter } from '../../stand-ins/r
 import { type App, startApp } from './app.ts';
 import type { AppOptions } from './app-process.ts';
 import { disposableFolder } from './disposable-folder.ts';
+import type { RealDesktop } from './real-desktop.ts';
 
 export type AppProfile = Awaited<ReturnType<typeof createAppProfile>>;
 
@@ -14,19 +15,31 @@ type StartOptions = Omit<AppOptions, 'dataDir'>;
  * A data folder, a home, a keyring and a stand-in router; without a script its built-in agent
  * answers. Every start opens the same data. With `await using` all of it ends, applications too.
  */
-export async function createAppProfile(routerOptions: StandInRouterOptions = {}) {
+export async function createAppProfile(
+  routerOptions: StandInRouterOptions = {},
+  desktop?: RealDesktop,
+) {
   await using preparing = new AsyncDisposableStack();
   const folder = () => preparing.use(disposableFolder()).path;
-  const [dataDir, home] = [folder(), folder()];
   const router = preparing.use(await startStandInRouter(routerOptions));
-  const keyring = preparing.adopt(await startPrivateKeyring(folder()), keyring => keyring.stop());
-  const resources = preparing.move();
+  const dataDir = desktop?.user.folder() ?? folder();
   // An engine would take over what the user's own one has kept.
-  const env = { DBUS_SESSION_BUS_ADDRESS: keyring.bus, HOME: home, TARN_VERDAL_ROUTER: router.url };
+  const home = desktop?.home ?? folder();
+  const bus = desktop?.env.DBUS_SESSION_BUS_ADDRESS ?? (await ownKeyring());
+  const resources = preparing.move();
+  const env = { DBUS_SESSION_BUS_ADDRESS: bus, HOME: home, TARN_VERDAL_ROUTER: router.url };
+
+  async function ownKeyring(): Promise<string> {
+    const keyring = await startPrivateKeyring(folder());
+    preparing.defer(() => keyring.stop());
+    return keyring.bus;
+  }
 
   /** The application as it is found: at first nobody is signed in. */
   async function open(options: StartOptions = {}): Promise<App> {
-    return resources.use(await startApp({ ...options, dataDir, env: { ...env, ...options.env } }));
+    return resources.use(
+      await startApp({ desktop, ...options, dataDir, env: { ...env, ...options.env } }),
+    );
   }
 
   /** Does in the browser what the application waits for. */

@@ -5,6 +5,7 @@
 import { writeFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type AppOptions, AppProcess } from './app-process.ts';
+import { Hands } from './hands.ts';
 import { keyEvents } from './keyboard.ts';
 import { type Place, pageSight, type Target } from './page-sight.ts';
 import { answering, type PageAnswer, sourceOf, unpack } from './page-source.ts';
@@ -35,6 +36,20 @@ interface Evaluation {
 }
 
 export class App extends AppProcess {
+  readonly #hands: Hands | undefined;
+
+  constructor(options: AppOptions) {
+    super(options);
+    const { desktop } = options;
+    this.#hands = desktop && new Hands(this, desktop.screen);
+  }
+
+  /** The real keys and the real pointer, on a real desktop only. */
+  get hands(): Hands {
+    if (!this.#hands) throw new Error('only an application on a real desktop can be handled');
+    return this.#hands;
+  }
+
   /** A port call made by the page: `call('update.state')`. */
   async call(method: string, ...args: readonly unknown[]): Promise<unknown> {
     return this.evaluate(`tarn.ports.${method}(${args.map(sourceOf).join()})`);
@@ -70,16 +85,21 @@ export class App extends AppProcess {
     }
   }
 
-  /** Waits until it stands still and nothing covers it, and moves the pointer to its middle. */
+  /** Moves the pointer to its middle. */
   async hover(target: Target): Promise<Place> {
+    const place = await this.placeOf(target);
+    await this.devtools('Input.dispatchMouseEvent', { type: 'mouseMoved', ...place });
+    return place;
+  }
+
+  /** Waits until it stands still and nothing covers it; then its middle, in the page. */
+  async placeOf(target: Target): Promise<Place> {
     let before: Place | undefined;
-    const place = await this.#until(target, 'is missing, covered, disabled or moving', async () => {
+    return this.#until(target, 'is missing, covered, disabled or moving', async () => {
       const earlier = before;
       before = (await this.#look('placeOf', target)) as Place | undefined;
       return before?.x === earlier?.x && before?.y === earlier?.y ? before : undefined;
     });
-    await this.devtools('Input.dispatchMouseEvent', { type: 'mouseMoved', ...place });
-    return place;
   }
 
   /** Waits until it is shown. A text may be a part of what stands there. */

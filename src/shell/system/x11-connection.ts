@@ -118,11 +118,13 @@ export class X11Connection {
 
   /** Without this every user of the machine could see and control what the display shows. */
   admitOnlyThisUser(): void {
-    const thisUser = Buffer.from(`localuser\0#${process.getuid?.()}`);
-    this.send(client => {
-      client.ChangeHosts(0, SERVER_INTERPRETED, thisUser);
-      client.ChangeHosts(1, ALL_LOCAL_USERS, Buffer.alloc(0));
-    });
+    this.admit(process.getuid?.());
+    this.send(client => client.ChangeHosts(1, ALL_LOCAL_USERS, Buffer.alloc(0)));
+  }
+
+  admit(userId: number | undefined): void {
+    const user = Buffer.from(`localuser\0#${userId}`);
+    this.send(client => client.ChangeHosts(0, SERVER_INTERPRETED, user));
   }
 
   /** Empty when the window has no such property. */

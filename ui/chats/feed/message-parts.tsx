@@ -26,12 +26,13 @@ export function MessageParts({ chatId, message }: MessagePartsProps) {
     state =>
       state.messages[chatId]?.findLast(({ role }) => role === 'assistant')?.id === message.id,
   );
+  const interrupted = message.interrupted === true;
   const all = useKeptParts(message.parts);
   const parts = useMemo(() => all.filter(part => part.type !== 'recap'), [all]);
   const recap = all.findLast(part => part.type === 'recap');
   const renderPart = useCallback<RenderPart>(
-    (part, options) => <PartView {...{ chatId, part, live }} {...options} />,
-    [chatId, live],
+    (part, options) => <PartView {...{ chatId, part, live, interrupted }} {...options} />,
+    [chatId, live, interrupted],
   );
   return (
     <>

@@ -17,6 +17,8 @@ interface PartViewProps extends PartOptions {
   readonly chatId: string;
   readonly part: MessagePart;
   readonly live: boolean;
+  /** Its environment stopped before the answer was whole. */
+  readonly interrupted: boolean;
 }
 
 /** One part of an answer, by its kind. */
@@ -24,6 +26,7 @@ export const PartView = memo(function PartView({
   chatId,
   part,
   live,
+  interrupted,
   embedded,
   compact,
   actionsOnly,
@@ -43,9 +46,9 @@ export const PartView = memo(function PartView({
     case 'plan':
       return <PlanCard part={part} live={live} />;
     case 'permission':
-      return <PermissionCard chatId={chatId} part={part} />;
+      return <PermissionCard {...{ chatId, part, interrupted }} />;
     case 'question':
-      return <QuestionCard chatId={chatId} part={part} />;
+      return <QuestionCard {...{ chatId, part, interrupted }} />;
     case 'file':
       return <ResultFileCard part={part} compact={compact} actionsOnly={actionsOnly} />;
     case 'chapter':

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { APPLICATION_NAME } from '../src/shared/build-settings.ts';
+import { systemSpeaks } from './support/app-process.ts';
+import { watchedBrowser } from './support/watched-browser.ts';
+import { appOnDesktop } from './support/working-app.ts';
+
+const TASK = 'Напиши список: ';
+const THINGS = 'хлеб, чай, ёлка';
+
+test('an ordinary user does a first task with a Russian keyboard, and sees no trace of a browser', async () => {
+  const { open, allowSignIn, desktop } = await appOnDesktop();
+  const app = await open({ env: systemSpeaks('ru') });
+  const { hands } = app;
+  await hands.click('Войти через Tarn LLM');
+  await app.see('Ждём подтверждения в браузере');
+  await allowSignIn(app);
+  await app.see('Vera, что нужно сделать?');
+
+  await hands.writeIn('ru');
+  await hands.type(THINGS);
+  await hands.press('Control+a');
+  await hands.press('Control+x');
+  await hands.type(TASK);
+  await hands.press('Control+v');
+  await expect.poll(() => app.evaluate('document.activeElement.value')).toBe(TASK + THINGS);
+  await hands.press('Enter');
+  await app.see('Как оформить');
+  await hands.click('Список с отметками');
+  await app.see('Готово');
+
+  const geometry = await desktop.screen.place(await desktop.screen.window(APPLICATION_NAME));
+  expect(geometry).toContain(`HEIGHT=${await app.evaluate('innerHeight')}`);
+  await app.stop();
+
+  const browser = watchedBrowser(desktop.user.folder());
+  const tomorrow = await open({ env: { ...systemSpeaks('ru'), ...browser.env } });
+  await tomorrow.see('Vera, что нужно сделать?');
+  await tomorrow.stop();
+  expect(browser.othersApproached()).toEqual([]);
+});
