@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { APPLICATION_NAME } from '../src/shared/build-settings.ts';
 import { systemSpeaks } from './support/app-process.ts';
@@ -8,11 +10,16 @@ const TASK = 'Напиши список: ';
 const THINGS = 'хлеб, чай, ёлка';
 
 test('an ordinary user does a first task with a Russian keyboard, and sees no trace of a browser', async () => {
-  const { open, allowSignIn, desktop } = await appOnDesktop();
-  const app = await open({ env: systemSpeaks('ru') });
+  const { open, allowSignIn, router, desktop } = await appOnDesktop();
+  const browserless = {
+    TARN_VERDAL_NO_BROWSER: '',
+    PATH: pathWithoutBrowser(desktop.user.folder()),
+  };
+  const app = await open({ env: { ...systemSpeaks('ru'), ...browserless } });
   const { hands } = app;
   await hands.click('Войти через Tarn LLM');
-  await app.see('Ждём подтверждения в браузере');
+  await app.see('Откройте этот адрес в любом браузере');
+  await app.see(router.url);
   await allowSignIn(app);
   await app.see('Vera, что нужно сделать?');
 
@@ -38,3 +45,9 @@ test('an ordinary user does a first task with a Russian keyboard, and sees no tr
   await tomorrow.stop();
   expect(browser.othersApproached()).toEqual([]);
 });
+
+/** The desktop's own opener fails there, as it does where it knows no browser. */
+function pathWithoutBrowser(folder: string): string {
+  writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\nexit 3\n', { mode: 0o755 });
+  return [folder, process.env.PATH].join(delimiter);
+}

@@ -9,8 +9,14 @@ export type SignInFailure = 'keyring' | 'other';
 /** Whether and how this computer is signed in to the account. */
 export type AuthState =
   | { readonly kind: 'signed-out'; readonly routerUrl: string; readonly failure?: SignInFailure }
-  /** `url` is the page that was opened in the browser. */
-  | { readonly kind: 'waiting-browser'; readonly routerUrl: string; readonly url: string }
+  | {
+      readonly kind: 'waiting-browser';
+      readonly routerUrl: string;
+      /** The page on which the user lets this computer in. */
+      readonly url: string;
+      /** No browser could be opened with it: the user has to do that. */
+      readonly unopened?: true;
+    }
   | {
       readonly kind: 'signed-in';
       readonly routerUrl: string;

@@ -4,6 +4,7 @@ import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { Callout, CalloutHostContext } from '../../kit/callout.tsx';
 import { CopyButton } from '../../kit/copy-button.tsx';
+import { Icon } from '../../kit/icon.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
 import './auth-state-callout.css';
 
@@ -43,7 +44,7 @@ export function AuthStateCallout() {
         )}
       </CalloutHostContext>
       {auth.kind === 'waiting-browser' ? (
-        <WaitingForBrowser url={auth.url} />
+        <WaitingForBrowser url={auth.url} unopened={auth.unopened ?? false} />
       ) : (
         <>
           <Button
@@ -71,18 +72,23 @@ export function AuthStateCallout() {
   );
 }
 
-function WaitingForBrowser({ url }: { readonly url: string }) {
+interface WaitingForBrowserProps {
+  readonly url: string;
+  readonly unopened: boolean;
+}
+
+function WaitingForBrowser({ url, unopened }: WaitingForBrowserProps) {
   const app = useApp();
   const t = useT();
   return (
     <div className="auth-waiting" data-auth-url={url}>
       <p role="status">
-        <Spinner />
-        {t('auth.waiting')}
+        {unopened ? <Icon name="alertCircle" size={16} /> : <Spinner />}
+        {t(unopened ? 'auth.unopened' : 'auth.waiting')}
       </p>
-      <p>{t('auth.waitingHint')}</p>
-      {/* For a computer on which no browser opens by itself. */}
-      <div className="auth-waiting-link">
+      <p>{t(unopened ? 'auth.unopenedHint' : 'auth.waitingHint')}</p>
+      {/* Also for a browser that the user doesn't want to use. */}
+      <div className={unopened ? 'auth-waiting-link is-whole' : 'auth-waiting-link'}>
         <span>{url}</span>
         <CopyButton text={url} label={t('auth.copyLink')} />
       </div>

@@ -11,15 +11,20 @@ test('an answer tells how it ended', async () => {
   await using chat = await openChatPage();
   await chat.show([]);
   const quota = 'free-quota-exhausted 2030-01-02T00:00:00Z';
+  const interrupted = { status: 'error', interrupted: true } as const;
+  const open = { type: 'question', id: 'e', questions: [], answers: null, askedAt: 0 } as const;
+  const expired = { ...open, expired: true } as const;
   const cases: [Partial<AssistantMessage>, RegExp][] = [
     [{ status: 'running', usage: USAGE }, /^model\s+1,200 \/ 34\s+0\.50 ₽$/],
     [{ status: 'stopped' }, /^You stopped the agent$/],
+    [{ status: 'stopped', parts: [expired] }, /^Question expired\s+You stopped the agent$/],
+    [{ ...interrupted, parts: [expired] }, /^Question expired\s+The wait ended when the env/],
     [
       { status: 'error', error: 'task-not-found' },
       /^The agent stopped with an error\s+The task no longer exists/,
     ],
     [{ status: 'error', error: quota }, /^(?!.*with an error).*free.*Top up/is],
-    [{ status: 'error', error: quota, interrupted: true }, /^The task was interrupted — the env/],
+    [{ ...interrupted, error: quota }, /^The task was interrupted — the env/],
     [{ parts: [recap('Old'), recap('New'), words('Words')] }, /^Words\s+New$/],
     [{ summary: true, parts: [words('Hidden')] }, /^Conversation summary$/],
   ];

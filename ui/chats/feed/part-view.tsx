@@ -46,7 +46,7 @@ export const PartView = memo(function PartView({
     case 'plan':
       return <PlanCard part={part} live={live} />;
     case 'permission':
-      return <PermissionCard {...{ chatId, part, interrupted }} />;
+      return <PermissionCard chatId={chatId} part={part} />;
     case 'question':
       return <QuestionCard {...{ chatId, part, interrupted }} />;
     case 'file':

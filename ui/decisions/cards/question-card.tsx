@@ -17,16 +17,18 @@ import { useSingleAnswer } from './use-single-answer.ts';
 interface QuestionCardProps {
   readonly chatId: string;
   readonly part: QuestionPart;
+  /** Its environment stopped. Otherwise the user has stopped the agent, as the answer's end tells. */
+  readonly interrupted: boolean;
 }
 
-export function QuestionCard({ chatId, part }: QuestionCardProps) {
+export function QuestionCard({ chatId, part, interrupted }: QuestionCardProps) {
   if (part.answers !== null || part.dismissed || part.expired) {
-    return <QuestionRecord part={part} />;
+    return <QuestionRecord {...{ part, interrupted }} />;
   }
   return <OpenQuestion key={part.id} chatId={chatId} part={part} />;
 }
 
-function OpenQuestion({ chatId, part }: QuestionCardProps) {
+function OpenQuestion({ chatId, part }: Omit<QuestionCardProps, 'interrupted'>) {
   const t = useT();
   const { decisions } = useApp();
   const { given, give } = useSingleAnswer();
@@ -58,14 +60,17 @@ function OpenQuestion({ chatId, part }: QuestionCardProps) {
   );
 }
 
-function QuestionRecord({ part }: { readonly part: QuestionPart }) {
+function QuestionRecord({ part, interrupted }: Omit<QuestionCardProps, 'chatId'>) {
   const t = useT();
   return (
     <RequestRecord
       id={part.id}
       {...outcomeOf(t, part)}
       summary={summaryOf(part)}
-      below={part.expired && <p className="request-hint">{t('chat.question.expiredHint')}</p>}
+      below={
+        part.expired &&
+        interrupted && <p className="request-hint">{t('chat.question.expiredHint')}</p>
+      }
     >
       {part.questions.map(({ question }, index) => (
         <div key={index} className="question-text selectable">

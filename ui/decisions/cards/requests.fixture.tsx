@@ -22,7 +22,7 @@ function show(...parts: readonly (PermissionPart | QuestionPart)[]): void {
     part.type === 'permission' ? (
       <PermissionCard key={part.id} chatId="c" part={part} />
     ) : (
-      <QuestionCard key={part.id} chatId="c" part={part} />
+      <QuestionCard key={part.id} chatId="c" part={part} interrupted={false} />
     ),
   );
   flushSync(() =>

@@ -20,6 +20,11 @@ export const ACCOUNT_TEXTS = areaTexts({
     ru: 'Откройте страницу Tarn LLM, которая открылась в браузере, и нажмите «Разрешить». После этого приложение войдёт само.',
     en: 'Open the Tarn LLM page that opened in your browser and press “Allow”. The app signs in by itself afterwards.',
   },
+  'auth.unopened': { ru: 'Браузер не открылся', en: 'No browser has opened' },
+  'auth.unopenedHint': {
+    ru: 'Откройте этот адрес в любом браузере на этом компьютере и нажмите «Разрешить». После этого приложение войдёт само.',
+    en: 'Open this address in any browser on this computer and press “Allow”. The app signs in by itself afterwards.',
+  },
   'auth.reopen': { ru: 'Открыть ссылку ещё раз', en: 'Open the link again' },
   'auth.copyLink': { ru: 'Скопировать ссылку', en: 'Copy the link' },
   'auth.failed': { ru: 'Не удалось войти', en: 'Could not sign in' },

@@ -150,7 +150,7 @@ export class AuthService {
   }
 
   async reopenBrowser(): Promise<void> {
-    await this.#pending?.open();
+    if (this.#pending) await this.#open(this.#pending);
   }
 
   /** Takes over a key that was issued elsewhere for the same account. */
@@ -244,11 +244,28 @@ export class AuthService {
     this.#pending = browser;
     this.#publish({ kind: 'waiting-browser', routerUrl, url: browser.url });
     try {
-      // The user can have it opened again.
-      browser.open().catch(error => this.#options.log(`sign-in: ${messageOf(error)}`));
+      this.#open(browser).catch(error => this.#options.log(`sign-in: ${messageOf(error)}`));
       return await browser.code;
     } finally {
       if (this.#pending === browser) this.#pending = undefined;
+    }
+  }
+
+  /** The windows tell the user when that has to be done by hand. */
+  async #open(browser: BrowserSignIn): Promise<void> {
+    const tell = (unopened: boolean) => {
+      const state = this.#state;
+      if (this.#pending !== browser || state.kind !== 'waiting-browser') return;
+      if (unopened === (state.unopened ?? false)) return;
+      const { kind, routerUrl, url } = state;
+      this.#publish({ kind, routerUrl, url, ...(unopened && { unopened }) });
+    };
+    try {
+      await browser.open();
+      tell(false);
+    } catch (error) {
+      tell(true);
+      throw error;
     }
   }
 
