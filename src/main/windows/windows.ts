@@ -5,7 +5,13 @@ import { pathToFileURL } from 'node:url';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { IPC, MOCK_PRELOAD_ARGUMENT, type WindowStateMessage } from '../../shared/ipc.ts';
 import { messageOf } from '../../shared/unknown-values.ts';
-import type { DesktopShell, MessageSender, ShellWindow, WindowEvent } from '../../shell/shell.ts';
+import type {
+  DesktopShell,
+  MessageSender,
+  Rectangle,
+  ShellWindow,
+  WindowEvent,
+} from '../../shell/shell.ts';
 import type { DevelopmentSwitches } from '../desktop/development-switches.ts';
 import { log } from '../services/log/log.ts';
 import { MIN_WINDOW_SIZE, placeWindow, settleBounds } from './window-placement.ts';
@@ -92,15 +98,15 @@ export class AppWindows {
     this.#main ??= window;
     if (maximized) this.#pendingMaximize.add(window);
     window.events.subscribe(event => this.#follow(window, event));
+    // The page loads meanwhile.
+    const settled = this.#settle(window, bounds);
     // A page that loads again later leaves a hidden window hidden.
     const stopWaiting = window.events.subscribe(({ type }) => {
       if (type !== 'ready-to-show') return;
       stopWaiting();
-      this.#showRestored(window);
+      void settled.then(() => this.#showRestored(window));
     });
     window.events.subscribe(logPage);
-    await settleBounds(window, bounds);
-    trackWindowState(window, stateFile, () => this.#pendingMaximize.has(window));
     window.load(pageAddress(entry, switches)).catch(error => this.#loadFailed(window, error));
     return window;
   }
@@ -156,6 +162,16 @@ export class AppWindows {
         if (this.#main === window) this.#main = this.all[0];
         if (this.#live.size === 0) this.#options.onLastClosed();
     }
+  }
+
+  /** A window that can't be put in its place is shown where it is. */
+  async #settle(window: ShellWindow, bounds: Rectangle): Promise<void> {
+    try {
+      await settleBounds(window, bounds);
+    } catch (error) {
+      log(`window place: ${messageOf(error)}`);
+    }
+    trackWindowState(window, this.#options.stateFile, () => this.#pendingMaximize.has(window));
   }
 
   #showRestored(window: ShellWindow): void {

@@ -38,6 +38,8 @@ const QUIET = [
   '--password-store=basic',
   `--disable-features=${[
     'AutofillServerCommunication',
+    // It compiles our scripts anew at every start, although the browser has kept them compiled.
+    'BackgroundResourceFetch',
     'CertificateTransparencyComponentUpdater',
     'GlobalMediaControls',
     'InterestFeedContentSuggestions',
