@@ -10,6 +10,7 @@ import { busyStore } from './benchmarks/busy-store.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
 import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
+import { memoryAtRest } from './benchmarks/memory.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
@@ -20,6 +21,7 @@ import { buildPages } from './build.ts';
 const benchmarks: readonly Benchmark[] = [
   start,
   processStart,
+  memoryAtRest,
   roundTrip,
   upload,
   searchFrequent,
@@ -53,13 +55,13 @@ for (const benchmark of benchmarks) {
 await virtual.stop();
 console.table(rows);
 
-function rowOf({ reference }: Benchmark, samples: readonly Sample[]) {
+function rowOf({ reference, unit = 'ms' }: Benchmark, samples: readonly Sample[]) {
   const ours = medianOf(samples.map(sample => sample.ours));
   const theirs = medianOf(samples.map(sample => sample.reference));
   return {
-    'median ms': round(ours),
+    median: `${round(ours)} ${unit}`,
     reference,
-    'reference ms': round(theirs),
+    'reference median': `${round(theirs)} ${unit}`,
     ratio: round(ours / theirs),
   };
 }

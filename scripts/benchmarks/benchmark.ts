@@ -1,4 +1,4 @@
-/** Milliseconds of what we measure and of what it is measured by, one right after the other. */
+/** How much of what we measure and of what it is measured by, one right after the other. */
 export interface Sample {
   readonly ours: number;
   readonly reference: number;
@@ -7,6 +7,8 @@ export interface Sample {
 export interface Benchmark {
   readonly name: string;
   readonly reference: string;
+  /** Milliseconds when it names none. */
+  readonly unit?: 'ms' | 'MB';
   /** Windows open on the given X11 display. */
   measure(display: string): Promise<readonly Sample[]>;
 }
