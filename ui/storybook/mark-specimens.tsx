@@ -17,7 +17,7 @@ const TYPE_ROLES = [
   'caption',
   'code',
 ];
-const SURFACES = ['canvas', 'surface', 'surface-alt', 'groove', 'raised'];
+const SURFACES = ['canvas', 'surface', 'card', 'surface-alt', 'groove', 'raised'];
 const SOFT_GROUNDS = ['accent', 'success', 'warning', 'error', 'lavender'];
 
 export function TypeSpecimens({ texts }: { readonly texts: SampleTexts }) {
