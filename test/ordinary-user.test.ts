@@ -29,6 +29,8 @@ test('an ordinary user does a first task with a Russian keyboard, and sees no tr
   await hands.press('Control+x');
   await hands.type(TASK);
   await hands.press('Control+v');
+  await hands.type('мимо');
+  await hands.press('Control+z');
   await expect.poll(() => app.evaluate('document.activeElement.value')).toBe(TASK + THINGS);
   await hands.press('Enter');
   await app.see('Как оформить');

@@ -52,6 +52,8 @@ export function MessageField({ ref, chat, draft, planning, onSend }: MessageFiel
         className="message-field"
         rows={1}
         value={draft.text}
+        // React would write every letter there too, and the browser then undoes letter by letter.
+        defaultValue=""
         placeholder={planning ? t('composer.placeholderPlan') : label}
         aria-label={label}
         aria-autocomplete="list"

@@ -47,6 +47,8 @@ export function QueuedMessageEditor({ item, number, busy, onFinish }: QueuedMess
         aria-label={t('queue.edit')}
         rows={1}
         value={text}
+        // So that the browser undoes more than a letter, as in the message field.
+        defaultValue=""
         // Not disabled: it would lose the focus, which it needs again when saving fails.
         readOnly={busy}
         onChange={event => setText(event.target.value)}
