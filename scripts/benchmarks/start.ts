@@ -2,13 +2,15 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { startApp } from '../../test/support/app.ts';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type App, startApp } from '../../test/support/app.ts';
 import { type AppProfile, createAppProfile } from '../../test/support/app-profile.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 import { startEmptyBrowser } from './empty-browser.ts';
 
 const RUNS = 9;
+const USE_MS = 4000;
 const PAINTED = `new Promise(painted => {
   new PerformanceObserver(painted).observe({ type: 'paint', buffered: true });
 })`;
@@ -21,7 +23,7 @@ export const start: Benchmark = {
   reference: REFERENCE,
   async measure(display) {
     await using profile = await createAppProfile();
-    await (await profile.start()).stop();
+    await useAsPeopleDo(() => profile.start({ display }));
     return await besideEmptyBrowser(() => startWithNpm(profile, display));
   },
 };
@@ -32,14 +34,24 @@ export const processStart: Benchmark = {
   reference: REFERENCE,
   async measure(display) {
     using data = disposableFolder();
+    const open = () => startApp({ dataDir: data.path, display });
+    await useAsPeopleDo(open);
     return await besideEmptyBrowser(async () => {
       const begin = performance.now();
-      await using app = await startApp({ dataDir: data.path, display });
+      await using app = await open();
       await app.call('update.state');
       return performance.now() - begin;
     });
   },
 };
+
+/** The browser keeps the scripts compiled that it has met twice, and does so a moment after a start. */
+async function useAsPeopleDo(open: () => Promise<App>): Promise<void> {
+  for (let time = 0; time < 2; time += 1) {
+    await using _app = await open();
+    await pause(USE_MS);
+  }
+}
 
 async function besideEmptyBrowser(startOurs: () => Promise<number>): Promise<Sample[]> {
   using folder = disposableFolder();
