@@ -1,3 +1,4 @@
+import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { PLAN_AGENT } from '../../src/domain/agent/agents.ts';
@@ -185,4 +186,17 @@ test('a chat whose model is asked again says so instead of seeming to hang', asy
   await chat.page.getByRole('status', { name: 'trying again' }).waitFor();
   await chat.tell({ type: 'chat.network', chatId: CHAT_ID, retry: null });
   await chat.page.getByRole('status', { name: 'The agent is working' }).waitFor();
+});
+
+test('a chat has a heading, and its controls are called by the words that they show', async () => {
+  await using chat = await openChatPage();
+  await chat.show(conversation(2));
+  await chat.page.getByRole('heading', { level: 1 }).waitFor({ state: 'attached' });
+  const { violations } = await new AxeBuilder({ page: chat.page })
+    .withRules(['label-content-name-mismatch', 'page-has-heading-one', 'aria-allowed-role'])
+    .setLegacyMode()
+    .analyze();
+  expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id} ${html}`))).toEqual(
+    [],
+  );
 });
