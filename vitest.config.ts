@@ -5,11 +5,11 @@ export default defineConfig({
   test: {
     include: ['{src,ui,infrastructure,stand-ins,scripts,test}/**/*.test.{ts,tsx}'],
     globalSetup: [
-      'test/support/build-pages.ts',
-      'test/support/share-component-server.ts',
-      'test/support/known-engine.ts',
+      'test/support/window/build-pages.ts',
+      'test/support/window/share-component-server.ts',
+      'test/support/application/known-engine.ts',
     ],
-    setupFiles: ['test/support/known-engine.ts'],
+    setupFiles: ['test/support/application/known-engine.ts'],
     // These only end what hangs. Many tests start a browser, an engine or the whole application,
     // and a busy machine makes that several times slower.
     testTimeout: 4 * PATIENCE_MS,

@@ -8,11 +8,11 @@ import type { MessageQueue } from '../src/domain/chats/message-queue.ts';
 import type { DecisionsSnapshot } from '../src/domain/decisions/decisions.ts';
 import { portErrorCode } from '../src/domain/ports/port-errors.ts';
 import { DEFAULT_TASK_SETTINGS } from '../src/domain/tasks/task-settings.ts';
-import { agentProfile } from './support/agent-profile.ts';
-import type { App } from './support/app.ts';
-import type { SlowEngine } from './support/slow-engine.ts';
-import { talkingApp } from './support/talking-app.ts';
-import { workingApp } from './support/working-app.ts';
+import { agentProfile } from './support/agent/agent-profile.ts';
+import type { App } from './support/application/app.ts';
+import type { SlowEngine } from './support/application/slow-engine.ts';
+import { talkingApp } from './support/application/talking-app.ts';
+import { workingApp } from './support/application/working-app.ts';
 
 const ID = `chat_req_${'0a'.repeat(16)}`;
 
@@ -240,7 +240,7 @@ async function queueOf(app: App): Promise<MessageQueue | undefined> {
 }
 
 function withSlowEngine(slow: SlowEngine) {
-  const NODE_OPTIONS = `--import=${new URL('./support/slow-engine.ts', import.meta.url)}`;
+  const NODE_OPTIONS = `--import=${new URL('./support/application/slow-engine.ts', import.meta.url)}`;
   return { env: { NODE_OPTIONS, TARN_VERDAL_TEST_SLOW_ENGINE: JSON.stringify(slow) } };
 }
 

@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { DEFAULT_TASK_SETTINGS } from '../src/domain/tasks/task-settings.ts';
 import { Store } from '../src/main/services/store/store.ts';
-import { type App, startApp } from './support/app.ts';
-import { chat } from './support/chat-records.ts';
+import { type App, startApp } from './support/application/app.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
+import { chat } from './support/records/chat-records.ts';
 
 const folder = disposableFolder();
 const dataDir = join(folder.path, 'data');

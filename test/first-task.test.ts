@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect, test } from 'vitest';
+import { workingApp } from './support/application/working-app.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
-import { workingApp } from './support/working-app.ts';
 
 test('a new user does a first task by mouse and keys, and goes on the next day', async () => {
   const { open, allowSignIn, dataDir } = await workingApp();

@@ -3,11 +3,11 @@ import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { taskScript } from '../stand-ins/router/script.ts';
-import { startApp } from './support/app.ts';
+import { startApp } from './support/application/app.ts';
+import { workingApp } from './support/application/working-app.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
 import { killMarked, ProcessMark, stillRunning } from './support/processes.ts';
-import { PROFILE_SCHEMA } from './support/profile-schema.ts';
-import { workingApp } from './support/working-app.ts';
+import { PROFILE_SCHEMA } from './support/records/profile-schema.ts';
 
 test('an application killed at work leaves no process, and the next start works', async () => {
   using data = disposableFolder();

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { startApp } from './support/app.ts';
+import { startApp } from './support/application/app.ts';
 
 /** One red pixel. */
 const PICTURE =

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { App } from './support/app.ts';
-import { storeConversations } from './support/stored-conversation.ts';
-import { workingApp } from './support/working-app.ts';
+import type { App } from './support/application/app.ts';
+import { storeConversations } from './support/application/stored-conversation.ts';
+import { workingApp } from './support/application/working-app.ts';
 
 const FEED = 'document.querySelector("[role=log]")';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { App } from './support/app.ts';
-import { talkingApp } from './support/talking-app.ts';
+import type { App } from './support/application/app.ts';
+import { talkingApp } from './support/application/talking-app.ts';
 
 const FEED = { css: '[role=log]' };
 

@@ -2,9 +2,9 @@ import { writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { APPLICATION_NAME } from '../src/shared/build-settings.ts';
-import { systemSpeaks } from './support/app-process.ts';
-import { watchedBrowser } from './support/watched-browser.ts';
-import { appOnDesktop } from './support/working-app.ts';
+import { systemSpeaks } from './support/application/app-process.ts';
+import { appOnDesktop } from './support/application/working-app.ts';
+import { watchedBrowser } from './support/desktop/watched-browser.ts';
 
 const TASK = 'Напиши список: ';
 const THINGS = 'хлеб, чай, ёлка';

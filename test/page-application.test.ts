@@ -2,12 +2,14 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startPrivateKeyring } from '../src/shell/system/private-keyring.ts';
 import { startStandInRouter } from '../stand-ins/router/start.ts';
-import { type App, startApp } from './support/app.ts';
-import { bundle } from './support/bundle.ts';
+import { type App, startApp } from './support/application/app.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
+import { bundle } from './support/window/bundle.ts';
 
-const page = await bundle(fileURLToPath(new URL('support/page-application.ts', import.meta.url)));
+const page = await bundle(
+  fileURLToPath(new URL('support/window/page-application.ts', import.meta.url)),
+);
 
 let app: App;
 

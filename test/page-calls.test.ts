@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type App, startApp } from './support/app.ts';
+import { type App, startApp } from './support/application/app.ts';
 
 let app: App;
 

@@ -5,10 +5,10 @@ import type { MessageRecord } from '../src/domain/chats/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../src/domain/tasks/task-settings.ts';
 import { Store } from '../src/main/services/store/store.ts';
 import { playerOf, taskScript } from '../stand-ins/router/script.ts';
-import type { App } from './support/app.ts';
-import { keyEvents } from './support/keyboard.ts';
+import type { App } from './support/application/app.ts';
+import { keyEvents } from './support/application/keyboard.ts';
+import { workingApp } from './support/application/working-app.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
-import { workingApp } from './support/working-app.ts';
 
 const ID = `chat_req_${'0b'.repeat(16)}`;
 const NOW = '(performance.timeOrigin + performance.now())';

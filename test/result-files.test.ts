@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect, test } from 'vitest';
+import { workingApp } from './support/application/working-app.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
-import { workingApp } from './support/working-app.ts';
 
 const CARD = { css: '.result-file.is-sent' };
 

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { workingApp } from './support/working-app.ts';
+import { workingApp } from './support/application/working-app.ts';
 
 const TRAY = 'Message queue';
 const FEED = { css: '[role=log]' };

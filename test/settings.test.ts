@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { startApp } from './support/app.ts';
+import { startApp } from './support/application/app.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
 
 test('what one page saves, every page sees', async () => {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { taskScript } from '../stand-ins/router/script.ts';
-import type { App } from './support/app.ts';
+import type { App } from './support/application/app.ts';
+import { workingApp } from './support/application/working-app.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
-import { workingApp } from './support/working-app.ts';
 
 const inside = (css: string, name: string) => ({ name, within: { css } });
 const inProjects = (name: string) => inside('[aria-label=Projects]', name);

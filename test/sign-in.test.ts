@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { AuthState } from '../src/domain/account/auth-state.ts';
 import { CRED_FILE } from '../src/main/services/account/key-file.ts';
-import type { App } from './support/app.ts';
-import { systemSpeaks } from './support/app-process.ts';
-import { workingApp } from './support/working-app.ts';
+import type { App } from './support/application/app.ts';
+import { systemSpeaks } from './support/application/app-process.ts';
+import { workingApp } from './support/application/working-app.ts';
 
 const stateOf = async (app: App) => (await app.call('auth.state')) as AuthState;
 

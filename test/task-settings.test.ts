@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { STAND_IN_MODELS } from '../stand-ins/router/models.ts';
 import type { ModelAnswer, ModelRequest } from '../stand-ins/router/script.ts';
-import type { App } from './support/app.ts';
+import type { App } from './support/application/app.ts';
+import { workingApp } from './support/application/working-app.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
-import { workingApp } from './support/working-app.ts';
 
 const FIELD = { css: '.composer textarea' };
 const [LARGE, SMALL, FREE] = [

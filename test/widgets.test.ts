@@ -3,8 +3,8 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { taskScript } from '../stand-ins/router/script.ts';
-import type { App } from './support/app.ts';
-import { workingApp } from './support/working-app.ts';
+import type { App } from './support/application/app.ts';
+import { workingApp } from './support/application/working-app.ts';
 
 const TELLS_OF_POINTER = `<script>onmousemove = () => parent.postMessage('pointed', '*')</script>`;
 

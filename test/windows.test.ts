@@ -2,9 +2,9 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startVirtualDisplay, type VirtualDisplay } from '../src/shell/system/virtual-display.ts';
-import { App, startApp } from './support/app.ts';
+import { App, startApp } from './support/application/app.ts';
+import { Screen } from './support/desktop/screen.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
-import { Screen } from './support/screen.ts';
 
 const TITLE = 'Tarn Verdal';
 

@@ -2,8 +2,8 @@ import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { setTimeout as pause } from 'node:timers/promises';
 import { pack } from '../../src/shell/page/packing.ts';
+import { startTestAgent, type TestAgent } from '../../test/support/agent/test-agent.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';
-import { startTestAgent, type TestAgent } from '../../test/support/test-agent.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 
 const MESSAGES = 20;

@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { INITIAL_APP_STATE } from '../../src/application/app/app-state.ts';
 import { AppStore } from '../../src/application/app/app-store.ts';
 import { afterAgentEvent } from '../../src/application/app/event-changes.ts';
-import { chat } from '../../test/support/chat-records.ts';
+import { chat } from '../../test/support/records/chat-records.ts';
 import { useStoreSelector } from '../../ui/app/use-store-selector.ts';
 
 const CHATS = Array.from({ length: 200 }, (_, index) => chat(String(index)));

@@ -1,9 +1,9 @@
 /** A chat of 5,000 messages in the real application: opening it, and an answer that streams into it. */
 import { setTimeout as pause } from 'node:timers/promises';
 import { taskScript } from '../../stand-ins/router/script.ts';
-import type { App } from '../../test/support/app.ts';
-import { createAppProfile } from '../../test/support/app-profile.ts';
-import { storeConversations } from '../../test/support/stored-conversation.ts';
+import type { App } from '../../test/support/application/app.ts';
+import { createAppProfile } from '../../test/support/application/app-profile.ts';
+import { storeConversations } from '../../test/support/application/stored-conversation.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 
 const CHATS = { First: 4, Short: 20, Long: 5000 };

@@ -1,4 +1,4 @@
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 
 const REPEATS = 9;

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
-import { createAppProfile } from '../../test/support/app-profile.ts';
+import { createAppProfile } from '../../test/support/application/app-profile.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 import { startEmptyBrowser } from './empty-browser.ts';

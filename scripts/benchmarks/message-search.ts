@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { UserMessage } from '../../src/domain/chats/chat-records.ts';
 import { Store } from '../../src/main/services/store/store.ts';
-import { chat, question } from '../../test/support/chat-records.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';
+import { chat, question } from '../../test/support/records/chat-records.ts';
 import { type Benchmark, type Sample, timeOf } from './benchmark.ts';
 
 const CHATS = 5000;

@@ -1,4 +1,4 @@
-import { startApp } from '../../test/support/app.ts';
+import { startApp } from '../../test/support/application/app.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import { type Benchmark, type Sample, timeOf } from './benchmark.ts';
 import { startEmptyBrowser } from './empty-browser.ts';

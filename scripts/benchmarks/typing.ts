@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { App } from '../../test/support/app.ts';
-import { createAppProfile } from '../../test/support/app-profile.ts';
+import type { App } from '../../test/support/application/app.ts';
+import { createAppProfile } from '../../test/support/application/app-profile.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 
 const TYPED = 'And then tell me what else could go wrong with it. '.repeat(4);

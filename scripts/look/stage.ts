@@ -1,7 +1,7 @@
 /** What a screen of `npm run look` is, and what it has to work with. */
 import type { Translator } from '../../src/application/texts/translator.ts';
-import type { App } from '../../test/support/app.ts';
-import type { AppProfile } from '../../test/support/app-profile.ts';
+import type { App } from '../../test/support/application/app.ts';
+import type { AppProfile } from '../../test/support/application/app-profile.ts';
 
 /** A new application, its surroundings, and the words of its language. */
 export interface Stage {

@@ -1,7 +1,7 @@
 /** A view that says how its action stands; the test runs it and gives the answers. */
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { silentApp } from '../../test/support/silent-app.ts';
+import { silentApp } from '../../test/support/window/silent-app.ts';
 import { AppProvider } from './app-context.tsx';
 import { type Action, useAction } from './use-action.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 
 test('another application gets new screens, the same one keeps what was typed', async () => {
   const module = new URL('app-provider.fixture.tsx', import.meta.url);

@@ -1,6 +1,6 @@
 /** A screen with a field of its own, under one application or another. */
 import { createRoot } from 'react-dom/client';
-import { silentApp } from '../../test/support/silent-app.ts';
+import { silentApp } from '../../test/support/window/silent-app.ts';
 import { AppProvider, useApp, useHomeApp } from './app-context.tsx';
 
 function Screen() {

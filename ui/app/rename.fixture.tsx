@@ -4,7 +4,7 @@ import { type AppState, INITIAL_APP_STATE } from '../../src/application/app/app-
 import { AppStore } from '../../src/application/app/app-store.ts';
 import { OptimisticRunner } from '../../src/application/app/optimistic-runner.ts';
 import { VerdalError } from '../../src/domain/ports/port-errors.ts';
-import { chat } from '../../test/support/chat-records.ts';
+import { chat } from '../../test/support/records/chat-records.ts';
 import { useStoreSelector } from './use-store-selector.ts';
 
 const store = new AppStore({ ...INITIAL_APP_STATE, chats: [chat('1', { title: 'old' })] });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 
 test('a rename shows everywhere at once, and goes again only when it surely failed', async () => {
   await using opened = await openComponentPage(new URL('rename.fixture.tsx', import.meta.url));

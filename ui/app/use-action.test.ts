@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 
 async function openView(props: object) {
   const opened = await openComponentPage(new URL('action.fixture.tsx', import.meta.url));

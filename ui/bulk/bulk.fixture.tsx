@@ -1,7 +1,7 @@
 /** A list of five rows with two actions over them: one that asks and fails for "three", one at once. */
 import { StrictMode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { silentApp } from '../../test/support/silent-app.ts';
+import { silentApp } from '../../test/support/window/silent-app.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';
 import '../base.css';

@@ -2,7 +2,7 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { ChatRecord, MessageRecord } from '../../src/domain/chats/chat-records.ts';
-import { type Answers, startScriptedWindow } from '../../test/support/scripted-window.ts';
+import { type Answers, startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import { ChatPage } from './chat-page.tsx';
 import '../tokens.css';

@@ -4,10 +4,10 @@ import { expect, test } from 'vitest';
 import { PLAN_AGENT } from '../../src/domain/agent/agents.ts';
 import type { AssistantMessage } from '../../src/domain/chats/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
-import { CHAT_ID, conversation, openChatPage } from '../../test/support/chat-page.ts';
-import { answer, question } from '../../test/support/chat-records.ts';
-import { stopClock } from '../../test/support/component-page.ts';
-import { thought } from '../../test/support/message-parts.ts';
+import { answer, question } from '../../test/support/records/chat-records.ts';
+import { thought } from '../../test/support/records/message-parts.ts';
+import { CHAT_ID, conversation, openChatPage } from '../../test/support/window/chat-page.ts';
+import { stopClock } from '../../test/support/window/component-page.ts';
 
 function toEnd(page: Page): Promise<number> {
   return page

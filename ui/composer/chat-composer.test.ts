@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 
 async function openComposer() {
   const opened = await openComponentPage(new URL('composer.fixture.tsx', import.meta.url));

@@ -1,8 +1,8 @@
 /** The queue and the composer of a chat, over a main process that the test plays. */
 import { createRoot } from 'react-dom/client';
-import { chat, question, queued } from '../../test/support/chat-records.ts';
-import { routerModel } from '../../test/support/router-model.ts';
-import { startScriptedWindow } from '../../test/support/scripted-window.ts';
+import { routerModel } from '../../test/support/agent/router-model.ts';
+import { chat, question, queued } from '../../test/support/records/chat-records.ts';
+import { startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider, useStore } from '../app/app-context.tsx';
 import { DropArea } from './attachments/drop-area.tsx';
 import { ChatComposer } from './chat-composer.tsx';

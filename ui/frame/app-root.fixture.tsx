@@ -1,7 +1,7 @@
 /** The whole window over a scripted main process, with two chats. */
 import { createRoot } from 'react-dom/client';
-import { chat } from '../../test/support/chat-records.ts';
-import { startScriptedWindow } from '../../test/support/scripted-window.ts';
+import { chat } from '../../test/support/records/chat-records.ts';
+import { startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';
 import '../base.css';

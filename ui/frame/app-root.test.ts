@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { openComponentPage, stopClock } from '../../test/support/component-page.ts';
+import { openComponentPage, stopClock } from '../../test/support/window/component-page.ts';
 
 async function openWindow() {
   const opened = await openComponentPage(new URL('app-root.fixture.tsx', import.meta.url));

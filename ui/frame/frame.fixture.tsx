@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { VerdalError } from '../../src/domain/ports/port-errors.ts';
-import { silentApp } from '../../test/support/silent-app.ts';
+import { silentApp } from '../../test/support/window/silent-app.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';
 import '../base.css';

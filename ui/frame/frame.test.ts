@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openComponentPage, stopClock } from '../../test/support/component-page.ts';
+import { openComponentPage, stopClock } from '../../test/support/window/component-page.ts';
 
 async function openFrame() {
   const opened = await openComponentPage(new URL('frame.fixture.tsx', import.meta.url));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 
 const fixture = new URL('choices.fixture.tsx', import.meta.url);
 

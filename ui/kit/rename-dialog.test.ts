@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 
 test('a new name is asked for until one is accepted', async () => {
   await using opened = await openComponentPage(

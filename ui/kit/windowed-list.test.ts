@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 
 const fixture = new URL('windowed-list.fixture.tsx', import.meta.url);
 

@@ -2,7 +2,10 @@
 import { createRoot } from 'react-dom/client';
 import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import type { SettingsDocument } from '../../src/domain/settings/settings-document.ts';
-import { type ScriptedWindow, startScriptedWindow } from '../../test/support/scripted-window.ts';
+import {
+  type ScriptedWindow,
+  startScriptedWindow,
+} from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import { Sidebar } from './sidebar.tsx';
 import '../tokens.css';

@@ -2,8 +2,8 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import type { SettingsDocument } from '../../src/domain/settings/settings-document.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
-import { chat } from '../../test/support/chat-records.ts';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { chat } from '../../test/support/records/chat-records.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 import type { SidebarWindow } from './sidebar.fixture.tsx';
 
 declare const show: SidebarWindow['show'];

@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 
 test('everybody can use every control in either theme', async () => {
   await using opened = await openComponentPage(new URL('storybook.fixture.tsx', import.meta.url));

@@ -2,9 +2,9 @@
 import { useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
-import { chat } from '../../test/support/chat-records.ts';
-import { routerModel } from '../../test/support/router-model.ts';
-import { startScriptedWindow } from '../../test/support/scripted-window.ts';
+import { routerModel } from '../../test/support/agent/router-model.ts';
+import { chat } from '../../test/support/records/chat-records.ts';
+import { startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { FreeQuotaBanner } from '../models/free-quota-banner.tsx';

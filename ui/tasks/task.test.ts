@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { openComponentPage } from '../../test/support/component-page.ts';
-import { freeQuota } from '../../test/support/router-model.ts';
+import { freeQuota } from '../../test/support/agent/router-model.ts';
+import { openComponentPage } from '../../test/support/window/component-page.ts';
 
 async function openTask() {
   const opened = await openComponentPage(new URL('task.fixture.tsx', import.meta.url));

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { startStandInRouter } from '../../../stand-ins/router/start.ts';
-import { openCoreWindow } from '../../../test/support/core-window.ts';
+import { openCoreWindow } from '../../../test/support/window/core-window.ts';
 import { setLogConsole } from '../../main/services/log/log.ts';
 import { AuthController, SIGN_OUT_WAIT_MS } from './auth-controller.ts';
 

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
-import { chat } from '../../../test/support/chat-records.ts';
-import { CREDITS, openScriptedWindow, SIGNED_IN } from '../../../test/support/scripted-window.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
+import {
+  CREDITS,
+  openScriptedWindow,
+  SIGNED_IN,
+} from '../../../test/support/window/scripted-window.ts';
 import type { AuthState } from '../../domain/account/auth-state.ts';
 import type { RouterModel } from '../../domain/account/router-records.ts';
 import { initialAppState } from './app-state.ts';

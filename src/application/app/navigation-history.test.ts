@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chat } from '../../../test/support/chat-records.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
 import { INITIAL_APP_STATE } from './app-state.ts';
 import { AppStore } from './app-store.ts';
 import { NAVIGATION_BACK_MAX, NavigationHistory } from './navigation-history.ts';

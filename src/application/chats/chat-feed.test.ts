@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { answer, permission, question } from '../../../test/support/chat-records.ts';
+import { answer, permission, question } from '../../../test/support/records/chat-records.ts';
 import type { FilePart } from '../../domain/chats/message-parts.ts';
 import { changedFilesOf, openPermissionOf } from './chat-feed.ts';
 

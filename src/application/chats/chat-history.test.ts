@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { answer, chat, question } from '../../../test/support/chat-records.ts';
-import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
+import { answer, chat, question } from '../../../test/support/records/chat-records.ts';
+import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import type { MessageRecord, SubagentRecord } from '../../domain/chats/chat-records.ts';
 
 const FILE = { id: 'file', name: 'a.txt', kind: 'file', size: 1 } as const;

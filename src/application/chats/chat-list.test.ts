@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chat } from '../../../test/support/chat-records.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
 import { forkTree, groupChatsByDay } from './chat-list.ts';
 
 test('groups by local days, the newest first, and pinned chats whatever their age', () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { chat } from '../../../test/support/chat-records.ts';
-import { type Answers, startScriptedWindow } from '../../../test/support/scripted-window.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
+import { type Answers, startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { chat } from '../../../test/support/chat-records.ts';
-import { routerModel } from '../../../test/support/router-model.ts';
-import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
+import { routerModel } from '../../../test/support/agent/router-model.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
+import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 
 const COMMANDS = [

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { chat, queued } from '../../../test/support/chat-records.ts';
-import { type Answers, startScriptedWindow } from '../../../test/support/scripted-window.ts';
+import { chat, queued } from '../../../test/support/records/chat-records.ts';
+import { type Answers, startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import type { QueueController } from './queue-controller.ts';
 

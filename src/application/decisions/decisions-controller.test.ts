@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { chat, permission } from '../../../test/support/chat-records.ts';
-import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
+import { chat, permission } from '../../../test/support/records/chat-records.ts';
+import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import type { Decision } from '../../domain/decisions/decisions.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import { DEFAULT_TASK_SETTINGS, type ExecutionTarget } from '../../domain/tasks/task-settings.ts';

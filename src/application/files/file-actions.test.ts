@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Answers, openScriptedWindow } from '../../../test/support/scripted-window.ts';
+import { type Answers, openScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { remoteWorkspacePath } from '../../domain/servers/remote-workspace-path.ts';
 import type { FileActions } from './file-actions.ts';
 import { fileBadgeKind } from './file-badge-kind.ts';

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
-import { freeQuota, routerModel } from '../../../test/support/router-model.ts';
-import { openScriptedWindow, startScriptedWindow } from '../../../test/support/scripted-window.ts';
+import { freeQuota, routerModel } from '../../../test/support/agent/router-model.ts';
+import {
+  openScriptedWindow,
+  startScriptedWindow,
+} from '../../../test/support/window/scripted-window.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { chooseDraftModel, type DraftModelFacts } from './choose-draft-model.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { freeQuota, routerModel } from '../../../test/support/router-model.ts';
+import { freeQuota, routerModel } from '../../../test/support/agent/router-model.ts';
 import type { RouterModel } from '../../domain/account/router-records.ts';
 import { makeTranslator } from '../texts/translator.ts';
 import { type ModelListing, modelRowTexts, modelSections } from './model-sections.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { chat } from '../../../test/support/chat-records.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import type { StoredProject } from '../../domain/settings/settings-document.ts';
 import {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openCoreWindow } from '../../../test/support/core-window.ts';
+import { openCoreWindow } from '../../../test/support/window/core-window.ts';
 import { setLogConsole } from '../../main/services/log/log.ts';
 
 setLogConsole(false);

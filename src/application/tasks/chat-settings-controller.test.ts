@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { chat } from '../../../test/support/chat-records.ts';
-import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
+import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { PLAN_AGENT } from '../../domain/agent/agents.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../domain/tasks/task-settings.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { freeQuota, routerModel } from '../../../test/support/router-model.ts';
+import { freeQuota, routerModel } from '../../../test/support/agent/router-model.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { DEFAULT_TASK_SETTINGS, ISOLATION_LEVELS } from '../../domain/tasks/task-settings.ts';
 import { makeTranslator } from '../texts/translator.ts';

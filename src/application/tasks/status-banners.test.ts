@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { chat } from '../../../test/support/chat-records.ts';
-import { routerModel } from '../../../test/support/router-model.ts';
+import { routerModel } from '../../../test/support/agent/router-model.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { type AppState, INITIAL_APP_STATE } from '../app/app-state.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { answer, chat } from '../../../test/support/chat-records.ts';
+import { answer, chat } from '../../../test/support/records/chat-records.ts';
 import type { AssistantMessage } from '../chats/chat-records.ts';
 import { chatSpend, routerUsage, summarizeUsage } from './usage.ts';
 

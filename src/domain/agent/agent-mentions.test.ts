@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { agentProfile } from '../../../test/support/agent-profile.ts';
+import { agentProfile } from '../../../test/support/agent/agent-profile.ts';
 import type { AgentProfile } from '../settings/settings-document.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../tasks/task-settings.ts';
 import { agentMentionParts, agentMentionsAllowed, subagentMentions } from './agent-mentions.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { answer, question } from '../../../test/support/chat-records.ts';
+import { answer, question } from '../../../test/support/records/chat-records.ts';
 import type { QuestionItem } from '../chats/message-parts.ts';
 import { decisionTranscript, parseAgentDecision } from './decision-delegation.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { routerModel } from '../../../test/support/router-model.ts';
+import { routerModel } from '../../../test/support/agent/router-model.ts';
 import { DEFAULT_TASK_SETTINGS } from '../tasks/task-settings.ts';
 import { decisionModel } from './decision-model.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { answer, chat, permission } from '../../../test/support/chat-records.ts';
+import { answer, chat, permission } from '../../../test/support/records/chat-records.ts';
 import type { ChatRecord, DecisionRecord } from '../chats/chat-records.ts';
 import type { MessagePart, QuestionPart } from '../chats/message-parts.ts';
 import { DEFAULT_TASK_SETTINGS } from '../tasks/task-settings.ts';

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { Screen } from '../../../test/support/screen.ts';
+import { Screen } from '../../../test/support/desktop/screen.ts';
 import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
 import type { MessageBoxOptions } from '../shell.ts';
 import { Dialogs } from './dialogs.ts';

@@ -1,6 +1,6 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { Screen } from '../../../test/support/screen.ts';
+import { Screen } from '../../../test/support/desktop/screen.ts';
 import { errorBoxCalls, showErrorBox } from './error-box.ts';
 import { startVirtualDisplay, type VirtualDisplay } from './virtual-display.ts';
 

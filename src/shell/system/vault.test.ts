@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { Screen } from '../../../test/support/desktop/screen.ts';
 import { disposableFolder } from '../../../test/support/disposable-folder.ts';
-import { Screen } from '../../../test/support/screen.ts';
 import { CompanionProcess } from './companion-process.ts';
 import { Keyring } from './keyring.ts';
 import { type PrivateKeyring, startPrivateKeyring } from './private-keyring.ts';

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { conversation, openChatPage } from '../../../test/support/chat-page.ts';
-import { answer, permission, question } from '../../../test/support/chat-records.ts';
-import { step, thought, words } from '../../../test/support/message-parts.ts';
+import { answer, permission, question } from '../../../test/support/records/chat-records.ts';
+import { step, thought, words } from '../../../test/support/records/message-parts.ts';
+import { conversation, openChatPage } from '../../../test/support/window/chat-page.ts';
 
 const FEED = 'document.querySelector("[role=log]")';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
-import { CHAT_ID, openChatPage } from '../../../test/support/chat-page.ts';
-import { answer, question } from '../../../test/support/chat-records.ts';
-import { words } from '../../../test/support/message-parts.ts';
+import { answer, question } from '../../../test/support/records/chat-records.ts';
+import { words } from '../../../test/support/records/message-parts.ts';
+import { CHAT_ID, openChatPage } from '../../../test/support/window/chat-page.ts';
 
 const recap = (id: string) => ({ type: 'recap', id, recap: id, ask: null, actions: [] }) as const;
 const USAGE = { inputTokens: 1200, outputTokens: 34, cost: 0.5, pending: false };

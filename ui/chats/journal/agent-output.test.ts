@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
 import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
-import { openChatPage } from '../../../test/support/chat-page.ts';
-import { answer, question } from '../../../test/support/chat-records.ts';
-import { file, step, thought, words } from '../../../test/support/message-parts.ts';
+import { answer, question } from '../../../test/support/records/chat-records.ts';
+import { file, step, thought, words } from '../../../test/support/records/message-parts.ts';
+import { openChatPage } from '../../../test/support/window/chat-page.ts';
 
 const working = (...parts: MessagePart[]): AssistantMessage => ({
   ...answer('a', ''),

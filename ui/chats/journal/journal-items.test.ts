@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { makeTranslator } from '../../../src/application/texts/translator.ts';
 import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
-import { permission } from '../../../test/support/chat-records.ts';
-import { file, step, thought, words } from '../../../test/support/message-parts.ts';
+import { permission } from '../../../test/support/records/chat-records.ts';
+import { file, step, thought, words } from '../../../test/support/records/message-parts.ts';
 import { filesByTool, filesOfParts } from './journal-files.ts';
 import {
   batchJournal,

@@ -2,12 +2,12 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
-import { chat } from '../../../test/support/chat-records.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
 import {
   type Answers,
   type ScriptedWindow,
   startScriptedWindow,
-} from '../../../test/support/scripted-window.ts';
+} from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { FreeQuotaError } from './free-quota-error.tsx';
 import { PlanCard } from './plan-card.tsx';

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { PlanPart, RecapPart } from '../../../src/domain/chats/message-parts.ts';
 import { widgetHeight } from '../../../src/shared/widget-messages.ts';
-import { chat } from '../../../test/support/chat-records.ts';
-import { openComponentPage } from '../../../test/support/component-page.ts';
-import { routerModel } from '../../../test/support/router-model.ts';
+import { routerModel } from '../../../test/support/agent/router-model.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
+import { openComponentPage } from '../../../test/support/window/component-page.ts';
 import type { PartsWindow, Scene } from './parts.fixture.tsx';
 
 declare const show: PartsWindow['show'];

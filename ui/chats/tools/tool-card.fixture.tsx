@@ -2,7 +2,7 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { ToolPart } from '../../../src/domain/chats/message-parts.ts';
-import { startScriptedWindow } from '../../../test/support/scripted-window.ts';
+import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { ToolCard } from './tool-card.tsx';
 import '../../tokens.css';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { ToolPart } from '../../../src/domain/chats/message-parts.ts';
-import { openComponentPage } from '../../../test/support/component-page.ts';
+import { openComponentPage } from '../../../test/support/window/component-page.ts';
 
 async function open() {
   const opened = await openComponentPage(new URL('tool-card.fixture.tsx', import.meta.url));

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { question, queued } from '../../../test/support/chat-records.ts';
-import { openComponentPage, stopClock } from '../../../test/support/component-page.ts';
+import { question, queued } from '../../../test/support/records/chat-records.ts';
+import { openComponentPage, stopClock } from '../../../test/support/window/component-page.ts';
 
 async function openTray() {
   const opened = await openComponentPage(new URL('../composer.fixture.tsx', import.meta.url));

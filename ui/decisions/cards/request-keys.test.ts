@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MessagePart, QuestionPart } from '../../../src/domain/chats/message-parts.ts';
-import { openChatPage } from '../../../test/support/chat-page.ts';
-import { answer, permission } from '../../../test/support/chat-records.ts';
+import { answer, permission } from '../../../test/support/records/chat-records.ts';
+import { openChatPage } from '../../../test/support/window/chat-page.ts';
 
 const options = ['Oslo', 'Rome'].map(label => ({ label, description: '' }));
 const WHERE: QuestionPart = {

@@ -5,8 +5,8 @@ import type {
   QuestionPart,
 } from '../../../src/domain/chats/message-parts.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../src/domain/tasks/task-settings.ts';
-import { chat, permission } from '../../../test/support/chat-records.ts';
-import { openComponentPage, stopClock } from '../../../test/support/component-page.ts';
+import { chat, permission } from '../../../test/support/records/chat-records.ts';
+import { openComponentPage, stopClock } from '../../../test/support/window/component-page.ts';
 import { ANSWER_GUARD_MS } from './use-answer-focus.ts';
 
 /** Time stands still in the page until the test moves it. */

@@ -1,7 +1,7 @@
 /** A page with overlays that open each other: a dialog, a menu in it, and a question above both. */
 import { StrictMode, useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { silentApp } from '../../../test/support/silent-app.ts';
+import { silentApp } from '../../../test/support/window/silent-app.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { Select } from '../select.tsx';
 import '../../tokens.css';

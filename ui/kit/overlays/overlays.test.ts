@@ -1,7 +1,7 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../../test/support/component-page.ts';
+import { openComponentPage } from '../../../test/support/window/component-page.ts';
 
 async function openOverlays() {
   const opened = await openComponentPage(new URL('overlays.fixture.tsx', import.meta.url));

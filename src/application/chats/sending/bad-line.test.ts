@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { startScriptedWindow } from '../../../../test/support/scripted-window.ts';
-import { UnreliableHost } from '../../../../test/support/unreliable-host.ts';
+import { startScriptedWindow } from '../../../../test/support/window/scripted-window.ts';
+import { UnreliableHost } from '../../../../test/support/window/unreliable-host.ts';
 import type { MessageRecord } from '../../../domain/chats/chat-records.ts';
 import { userTurns } from '../chat-feed.ts';
 import { draftKeyOf } from '../draft-store.ts';

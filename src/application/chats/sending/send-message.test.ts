@@ -1,6 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { answer, chat, question } from '../../../../test/support/chat-records.ts';
-import { type Answers, startScriptedWindow } from '../../../../test/support/scripted-window.ts';
+import { answer, chat, question } from '../../../../test/support/records/chat-records.ts';
+import {
+  type Answers,
+  startScriptedWindow,
+} from '../../../../test/support/window/scripted-window.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 
 const FILE = { id: 'file', name: 'a.txt', kind: 'file', size: 1 } as const;

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { chat } from '../../../../test/support/chat-records.ts';
+import { chat } from '../../../../test/support/records/chat-records.ts';
 import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { createTaskEvents } from './task-events.ts';
 

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
-import { statusOf } from '../../../../test/support/status-of.ts';
+import { statusOf } from '../../../../test/support/records/status-of.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';

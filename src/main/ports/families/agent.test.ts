@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { chat, question } from '../../../../test/support/chat-records.ts';
-import { openCoreWindow } from '../../../../test/support/core-window.ts';
+import { chat, question } from '../../../../test/support/records/chat-records.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { openCoreWindow } from '../../../../test/support/window/core-window.ts';
 import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { portErrorCode } from '../../../domain/ports/port-errors.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/tasks/task-settings.ts';

@@ -1,8 +1,8 @@
 import { mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { chat } from '../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../test/support/opened-store.ts';
+import { chat } from '../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { MessageBoxOptions } from '../../../shell/shell.ts';

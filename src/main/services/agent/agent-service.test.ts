@@ -9,9 +9,9 @@ import {
   taskScript,
 } from '../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
-import { answer, chat, question } from '../../../../test/support/chat-records.ts';
+import { startTestAgent } from '../../../../test/support/agent/test-agent.ts';
+import { answer, chat, question } from '../../../../test/support/records/chat-records.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
-import { startTestAgent } from '../../../../test/support/test-agent.ts';
 import { Store } from '../store/store.ts';
 
 test('a chat works, is forked, archived and purged', async () => {

@@ -1,9 +1,9 @@
 import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { chat, question } from '../../../../test/support/chat-records.ts';
 import { killInTheMidst } from '../../../../test/support/killed-process.ts';
-import { openedStore } from '../../../../test/support/opened-store.ts';
+import { chat, question } from '../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { MessageRecord } from '../../../domain/chats/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
-import { answer, chat, question } from '../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../test/support/opened-store.ts';
+import { answer, chat, question } from '../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import type { ChatRecord, ChatStatus } from '../../../domain/chats/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import { RouterClient } from '../router/router-client.ts';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { agentProfile } from '../../../../test/support/agent-profile.ts';
-import { askingAgent } from '../../../../test/support/asking-agent.ts';
+import { agentProfile } from '../../../../test/support/agent/agent-profile.ts';
+import { askingAgent } from '../../../../test/support/agent/asking-agent.ts';
 import { decisionModel } from '../../../domain/decisions/decision-model.ts';
 import { DecisionHub } from './decision-hub.ts';
 

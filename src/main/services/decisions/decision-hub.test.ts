@@ -1,7 +1,12 @@
 import { expect, test, vi } from 'vitest';
-import { agentProfile } from '../../../../test/support/agent-profile.ts';
-import { answer, chat, decisionRecord, permission } from '../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../test/support/opened-store.ts';
+import { agentProfile } from '../../../../test/support/agent/agent-profile.ts';
+import {
+  answer,
+  chat,
+  decisionRecord,
+  permission,
+} from '../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import type { DecisionRecord } from '../../../domain/chats/chat-records.ts';
 import type { MessagePart, QuestionPart } from '../../../domain/chats/message-parts.ts';
 import { assertDecisionDelegation } from '../../../domain/decisions/decision-rules.ts';

@@ -3,8 +3,8 @@ import {
   type StandInRouterOptions,
   startStandInRouter,
 } from '../../../../stand-ins/router/start.ts';
-import { chat } from '../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../test/support/opened-store.ts';
+import { chat } from '../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import { RouterClient } from '../router/router-client.ts';
 import { CatalogService } from './catalog-service.ts';
 

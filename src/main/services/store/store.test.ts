@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { killInTheMidst } from '../../../../test/support/killed-process.ts';
-import { PROFILE_SCHEMA } from '../../../../test/support/profile-schema.ts';
+import { PROFILE_SCHEMA } from '../../../../test/support/records/profile-schema.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { setLogConsole } from '../log/log.ts';
 import { peekSetting, Store } from './store.ts';

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
-import { answer, chat, decisionRecord, question } from '../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../test/support/opened-store.ts';
+import {
+  answer,
+  chat,
+  decisionRecord,
+  question,
+} from '../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import type { SubagentRecord } from '../../../domain/chats/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { openedStore } from '../../../../test/support/opened-store.ts';
+import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import { setLogConsole } from '../log/log.ts';
 import { migrateProfileRows, type ProfileRowReaders } from './profile-rows.ts';
 

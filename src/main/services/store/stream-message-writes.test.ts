@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { answer, question } from '../../../../test/support/chat-records.ts';
+import { answer, question } from '../../../../test/support/records/chat-records.ts';
 import { StreamMessageWrites } from './stream-message-writes.ts';
 
 const LONG = 64 * 1024;

@@ -1,9 +1,9 @@
 import { realpathSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
-import { agentProfile } from '../../../../../test/support/agent-profile.ts';
+import { agentProfile } from '../../../../../test/support/agent/agent-profile.ts';
+import { startTestAgent } from '../../../../../test/support/agent/test-agent.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { startTestAgent } from '../../../../../test/support/test-agent.ts';
 import type { LiveSettings } from '../../../core/settings/settings-service.ts';
 import { connectorServer } from '../environment/fixtures/connector-server.ts';
 

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
-import { answer, question } from '../../../../../test/support/chat-records.ts';
+import { startTestAgent, type TestAgent } from '../../../../../test/support/agent/test-agent.ts';
+import { answer, question } from '../../../../../test/support/records/chat-records.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { startTestAgent, type TestAgent } from '../../../../../test/support/test-agent.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 
 const REQUEST = `chat_req_${'0a'.repeat(16)}`;

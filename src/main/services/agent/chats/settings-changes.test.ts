@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setImmediate as nextRound } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import type { ModelRequest, ModelScript } from '../../../../../stand-ins/router/script.ts';
-import { askingAgent, shell } from '../../../../../test/support/asking-agent.ts';
+import { askingAgent, shell } from '../../../../../test/support/agent/asking-agent.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../../test/support/test-platform.ts';
 import type { ReconfiguringPhase } from '../../../../domain/agent/agent-events.ts';

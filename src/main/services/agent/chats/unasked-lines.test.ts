@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
+import { startTestAgent } from '../../../../../test/support/agent/test-agent.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { startTestAgent } from '../../../../../test/support/test-agent.ts';
 import type { ApprovalMode } from '../../../../domain/tasks/task-settings.ts';
 
 test.each<[ApprovalMode, boolean]>([

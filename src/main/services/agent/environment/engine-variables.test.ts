@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
+import { startTestAgent } from '../../../../../test/support/agent/test-agent.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { startTestAgent } from '../../../../../test/support/test-agent.ts';
 import { ripgrepPath } from './engine-variables.ts';
 
 test('agents search files without the network where the computer has no program for it', async context => {

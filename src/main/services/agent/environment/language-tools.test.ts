@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { askingAgent, shell } from '../../../../../test/support/asking-agent.ts';
+import { askingAgent, shell } from '../../../../../test/support/agent/asking-agent.ts';
 import { languageServerRoots } from '../../opencode/language-servers/language-server-roots.ts';
 
 test('downloaded language servers stay while a task may need them', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { CHAT, followedChat, SESSION } from '../../../../../test/support/followed-chat.ts';
+import { CHAT, followedChat, SESSION } from '../../../../../test/support/agent/followed-chat.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import { UNTITLED_CHAT } from '../../../../domain/chats/chat-titles.ts';
 import type { SessionState } from '../sessions/session-state.ts';

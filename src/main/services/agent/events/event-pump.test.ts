@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { type ModelStep, taskScript } from '../../../../../stand-ins/router/script.ts';
-import { askingAgent, shell } from '../../../../../test/support/asking-agent.ts';
+import { askingAgent, shell } from '../../../../../test/support/agent/asking-agent.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
 import { isSessionAtWork } from '../sessions/engine-session.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { playerOf, taskScript } from '../../../../../stand-ins/router/script.ts';
-import { askingAgent } from '../../../../../test/support/asking-agent.ts';
+import { askingAgent } from '../../../../../test/support/agent/asking-agent.ts';
 
 const options = ['Red', 'Blue'].map(label => ({ label, description: '' }));
 const ask = (...questions: readonly string[]) => ({

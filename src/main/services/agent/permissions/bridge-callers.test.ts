@@ -1,8 +1,8 @@
 /** All chats reach the application's tools with one token: a call must never count as another chat's. */
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
+import { startTestAgent } from '../../../../../test/support/agent/test-agent.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { startTestAgent } from '../../../../../test/support/test-agent.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 import { bridgeEndpoint } from '../../../core/host-services/bridge.ts';
 import { startHostBridge } from '../../host-bridge/bridge-server.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { playerOf, taskScript } from '../../../../../stand-ins/router/script.ts';
-import { askingAgent, shell } from '../../../../../test/support/asking-agent.ts';
+import { askingAgent, shell } from '../../../../../test/support/agent/asking-agent.ts';
 import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
 
 test('an answer for the whole chat is asked for once', async () => {

@@ -1,7 +1,11 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { type AskingChats, askingChats, CLICK } from '../../../../../test/support/asking-chats.ts';
+import {
+  type AskingChats,
+  askingChats,
+  CLICK,
+} from '../../../../../test/support/agent/asking-chats.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { PLAN_AGENT } from '../../../../domain/agent/agents.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';

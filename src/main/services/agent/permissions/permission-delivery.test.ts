@@ -2,8 +2,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { createOpencodeClient } from '@opencode-ai/sdk/v2/client';
 import { expect, onTestFinished, test } from 'vitest';
-import { chat } from '../../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../../test/support/opened-store.ts';
+import { chat } from '../../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import {
   DEFAULT_TASK_SETTINGS,

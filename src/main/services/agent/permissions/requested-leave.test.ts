@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { askingChats } from '../../../../../test/support/asking-chats.ts';
+import { askingChats } from '../../../../../test/support/agent/asking-chats.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { permissionRequest } from '../../opencode/engine-records.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type AskingChats, askingChats } from '../../../../../test/support/asking-chats.ts';
+import { type AskingChats, askingChats } from '../../../../../test/support/agent/asking-chats.ts';
 import { PLAN_AGENT } from '../../../../domain/agent/agents.ts';
 import {
   DEFAULT_TASK_SETTINGS,

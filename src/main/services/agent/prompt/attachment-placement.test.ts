@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { openedStore } from '../../../../../test/support/opened-store.ts';
+import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { parseAttachmentsNote } from '../../../../domain/chats/attachments-note.ts';
 import { AttachmentRegistry } from '../../attachments/attachment-registry.ts';

@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { chat } from '../../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../../test/support/opened-store.ts';
+import { chat } from '../../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentSkills } from '../agent-options.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { chat } from '../../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../../test/support/opened-store.ts';
+import { chat } from '../../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { PLAN_AGENT } from '../../../../domain/agent/agents.ts';
 import {

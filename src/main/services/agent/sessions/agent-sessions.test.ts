@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
-import { answer, question } from '../../../../../test/support/chat-records.ts';
 import {
   answered,
   CHAT,
   followedChat,
   SESSION,
   said,
-} from '../../../../../test/support/followed-chat.ts';
+} from '../../../../../test/support/agent/followed-chat.ts';
+import { answer, question } from '../../../../../test/support/records/chat-records.ts';
 import type { RelayUsage } from '../../../../domain/chats/chat-records.ts';
 import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
 import { APP_NOTE, RESTART_NOTE, SETTINGS_NOTE } from '../prompt/agent-notes.ts';

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { ModelAnswer } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
+import { startTestAgent } from '../../../../../test/support/agent/test-agent.ts';
 import { disposableFolder } from '../../../../../test/support/disposable-folder.ts';
-import { startTestAgent } from '../../../../../test/support/test-agent.ts';
 
 const TOO_LONG: ModelAnswer = [{ refuse: 413, message: 'Too large' }];
 const STEP: ModelAnswer = [{ call: 'todowrite', with: { todos: [] } }];

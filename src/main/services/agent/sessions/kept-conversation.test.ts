@@ -2,9 +2,9 @@ import { rmSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
-import { summary } from '../../../../../test/support/followed-chat.ts';
+import { summary } from '../../../../../test/support/agent/followed-chat.ts';
+import { startTestAgent } from '../../../../../test/support/agent/test-agent.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { startTestAgent } from '../../../../../test/support/test-agent.ts';
 import { engineHome } from '../../opencode/engine-home.ts';
 
 const QUESTION = {

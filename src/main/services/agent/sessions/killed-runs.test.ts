@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 import type { ModelAnswer } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
-import { shell } from '../../../../../test/support/asking-agent.ts';
-import { summary } from '../../../../../test/support/followed-chat.ts';
+import { shell } from '../../../../../test/support/agent/asking-agent.ts';
+import { summary } from '../../../../../test/support/agent/followed-chat.ts';
+import { startTestAgent } from '../../../../../test/support/agent/test-agent.ts';
 import { killInTheMidst } from '../../../../../test/support/killed-process.ts';
 import { killAll, processesWith } from '../../../../../test/support/processes.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { startTestAgent } from '../../../../../test/support/test-agent.ts';
 import { engineHome } from '../../opencode/engine-home.ts';
 
-const TEST_AGENT = new URL('../../../../../test/support/test-agent.ts', import.meta.url).href;
+const TEST_AGENT = new URL('../../../../../test/support/agent/test-agent.ts', import.meta.url).href;
 
 /** What the agent does for each message, and the first words of the chat at which the kill comes. */
 const KILLED: Readonly<Record<string, { readonly answer: ModelAnswer; readonly cue: string }>> = {

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { answer, permission, question } from '../../../../../test/support/chat-records.ts';
 import {
   answered,
   CHAT,
@@ -7,7 +6,8 @@ import {
   SESSION,
   said,
   summary,
-} from '../../../../../test/support/followed-chat.ts';
+} from '../../../../../test/support/agent/followed-chat.ts';
+import { answer, permission, question } from '../../../../../test/support/records/chat-records.ts';
 import type { AssistantMessage, SubagentRecord } from '../../../../domain/chats/chat-records.ts';
 import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';

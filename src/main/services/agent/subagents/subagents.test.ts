@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { answer, question } from '../../../../../test/support/chat-records.ts';
 import {
   answered,
   CHAT,
@@ -7,7 +6,8 @@ import {
   type HistoryEntry,
   SESSION,
   said,
-} from '../../../../../test/support/followed-chat.ts';
+} from '../../../../../test/support/agent/followed-chat.ts';
+import { answer, question } from '../../../../../test/support/records/chat-records.ts';
 
 /** The chat's own agent hands a part of its task to the session. */
 function delegation(sessionId: string) {

@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { chat } from '../../../../../test/support/chat-records.ts';
+import { chat } from '../../../../../test/support/records/chat-records.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { resendableAttachments } from './resendable-attachments.ts';
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { chat, question } from '../../../../../test/support/chat-records.ts';
 import { killInTheMidst } from '../../../../../test/support/killed-process.ts';
-import { openedStore } from '../../../../../test/support/opened-store.ts';
+import { chat, question } from '../../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import type { ChatStatus } from '../../../../domain/chats/chat-records.ts';
 import { setLogConsole } from '../../log/log.ts';

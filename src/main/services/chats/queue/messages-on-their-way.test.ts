@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { chat, question } from '../../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../../test/support/opened-store.ts';
+import { chat, question } from '../../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { MessagesOnTheirWay, withMessagesOnTheirWay } from './messages-on-their-way.ts';
 
 test.each([

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { chat } from '../../../../../test/support/chat-records.ts';
-import { openedStore } from '../../../../../test/support/opened-store.ts';
+import { chat } from '../../../../../test/support/records/chat-records.ts';
+import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 import { loadStoredQueues } from './stored-queues.ts';
 

@@ -1,0 +1,123 @@
+/** The whole local agent with a real engine, on a profile that a test brings. */
+import { join, resolve } from 'node:path';
+import type { AgentEvent } from '../../../src/domain/agent/agent-events.ts';
+import type {
+  ChatRecord,
+  ChatStatus,
+  MessageRecord,
+} from '../../../src/domain/chats/chat-records.ts';
+import {
+  DEFAULT_TASK_SETTINGS,
+  type TaskSettings,
+} from '../../../src/domain/tasks/task-settings.ts';
+import { agentOptions } from '../../../src/main/core/agent/create-agent.ts';
+import { createHostServices } from '../../../src/main/core/host-services/create-host-services.ts';
+import { createSandbox } from '../../../src/main/core/sandbox/create-sandbox.ts';
+import type { LiveSettings } from '../../../src/main/core/settings/settings-service.ts';
+import { runCloseSteps } from '../../../src/main/core/shutdown.ts';
+import type { AgentOptions } from '../../../src/main/services/agent/agent-options.ts';
+import { AgentService } from '../../../src/main/services/agent/agent-service.ts';
+import { setLogConsole, setLogFile } from '../../../src/main/services/log/log.ts';
+import { RouterClient } from '../../../src/main/services/router/router-client.ts';
+import { Store } from '../../../src/main/services/store/store.ts';
+
+const APP_ROOT = resolve(import.meta.dirname, '../../..');
+
+export interface TestAgentOptions {
+  /** The stand-in router, which plays the models. */
+  readonly router: { readonly url: string; issueKey(): { readonly key: string } };
+  /** A folder. What an earlier agent left in it is found again. */
+  readonly profile: string;
+  /** The user's settings: own agents, connectors and the like. Tests may change them. */
+  readonly doc?: LiveSettings;
+  /** In place of what the application gives the agents. */
+  readonly changes?: Partial<AgentOptions>;
+}
+
+export interface TestAgent extends AsyncDisposable {
+  readonly service: AgentService;
+  readonly store: Store;
+  /** All that the service has told, the latest last. */
+  readonly events: readonly AgentEvent[];
+  /** Lies in the profile. */
+  readonly logFile: string;
+  newChat(settings?: Partial<TaskSettings>): ChatRecord;
+  /** Waits until the chat has one of the statuses; gives its feed. */
+  reached(chatId: string, ...statuses: readonly ChatStatus[]): Promise<readonly MessageRecord[]>;
+}
+
+export async function startTestAgent(options: TestAgentOptions): Promise<TestAgent> {
+  const { router, profile, doc = {}, changes } = options;
+  setLogConsole(false);
+  const logFile = join(profile, 'verdal.log');
+  setLogFile(logFile);
+  const { key } = router.issueKey();
+  const models = await new RouterClient({ baseUrl: router.url }).models(key);
+  const platform = {
+    os: 'linux',
+    packaged: false,
+    appPath: APP_ROOT,
+    resourcesPath: APP_ROOT,
+    messageBox: async () => 0,
+  } as const;
+  const settings = { doc, language: () => 'en' as const };
+  const auth = { routerUrl: () => router.url };
+  const store = new Store(profile);
+  const { sandbox } = createSandbox({ platform, settings, auth, userData: profile });
+  const hostServices = createHostServices({
+    platform,
+    settings,
+    auth,
+    key: () => key,
+    agent: () => service,
+    connectors: () => undefined,
+  });
+  const balance = { balance: null, router: { kind: 'online' }, fetchedAt: null } as const;
+  const services = {
+    platform,
+    store,
+    settings,
+    account: { key: () => key },
+    catalog: { list: () => models },
+    balance: { current: () => balance, refresh: async () => balance },
+    sandbox,
+    hostServices,
+    userData: profile,
+  };
+  const service = new AgentService({
+    ...agentOptions(services),
+    // Nothing of the user's own engine takes part.
+    engineHostHome: profile,
+    ...changes,
+  });
+  const events: AgentEvent[] = [];
+  service.context.events.subscribe(event => events.push(event));
+  return {
+    service,
+    store,
+    events,
+    logFile,
+    newChat: changes => service.createChat({ ...DEFAULT_TASK_SETTINGS, ...changes }),
+    async reached(chatId, ...statuses) {
+      const isReached = () => statuses.some(status => store.getChat(chatId)?.status === status);
+      if (!isReached()) {
+        await new Promise<void>(reach => {
+          const unsubscribe = service.context.events.subscribe(() => {
+            if (!isReached()) return;
+            unsubscribe();
+            reach();
+          });
+        });
+      }
+      return service.messages(chatId);
+    },
+    async [Symbol.asyncDispose]() {
+      await runCloseSteps([
+        { name: 'agent', close: () => service.shutdown() },
+        { name: 'sandbox', close: () => sandbox.stop() },
+        ...hostServices.closers(),
+        { name: 'store', close: () => store.close() },
+      ]);
+    },
+  };
+}

@@ -1,0 +1,74 @@
+/** All that the real application needs around it for its agents to work, for tests and scripts. */
+import type { AuthState } from '../../../src/domain/account/auth-state.ts';
+import { startPrivateKeyring } from '../../../src/shell/system/private-keyring.ts';
+import { type StandInRouterOptions, startStandInRouter } from '../../../stand-ins/router/start.ts';
+import type { RealDesktop } from '../desktop/real-desktop.ts';
+import { disposableFolder } from '../disposable-folder.ts';
+import { type App, startApp } from './app.ts';
+import type { AppOptions } from './app-process.ts';
+
+export type AppProfile = Awaited<ReturnType<typeof createAppProfile>>;
+
+type StartOptions = Omit<AppOptions, 'dataDir'>;
+
+/**
+ * A data folder, a home, a keyring and a stand-in router; without a script its built-in agent
+ * answers. Every start opens the same data. With `await using` all of it ends, applications too.
+ */
+export async function createAppProfile(
+  routerOptions: StandInRouterOptions = {},
+  desktop?: RealDesktop,
+) {
+  await using preparing = new AsyncDisposableStack();
+  const folder = () => preparing.use(disposableFolder()).path;
+  const router = preparing.use(await startStandInRouter(routerOptions));
+  const dataDir = desktop?.user.folder() ?? folder();
+  // An engine would take over what the user's own one has kept.
+  const home = desktop?.home ?? folder();
+  const bus = desktop?.env.DBUS_SESSION_BUS_ADDRESS ?? (await ownKeyring());
+  const resources = preparing.move();
+  const env = { DBUS_SESSION_BUS_ADDRESS: bus, HOME: home, TARN_VERDAL_ROUTER: router.url };
+
+  async function ownKeyring(): Promise<string> {
+    const keyring = await startPrivateKeyring(folder());
+    preparing.defer(() => keyring.stop());
+    return keyring.bus;
+  }
+
+  /** The application as it is found: at first nobody is signed in. */
+  async function open(options: StartOptions = {}): Promise<App> {
+    return resources.use(
+      await startApp({ desktop, ...options, dataDir, env: { ...env, ...options.env } }),
+    );
+  }
+
+  /** Does in the browser what the application waits for. */
+  async function allowSignIn(app: App): Promise<void> {
+    let state = await authOf(app);
+    while (state.kind !== 'waiting-browser') state = await authOf(app);
+    await router.authorize(state.url);
+  }
+
+  return {
+    dataDir,
+    home,
+    router,
+    env,
+    open,
+    allowSignIn,
+    /** The application, signed in and ready for a task. */
+    async start(options: StartOptions = {}): Promise<App> {
+      const app = await open(options);
+      if ((await authOf(app)).kind !== 'signed-in') {
+        await Promise.all([app.call('auth.signIn', router.url), allowSignIn(app)]);
+      }
+      await app.see({ css: '.main' });
+      return app;
+    },
+    [Symbol.asyncDispose]: () => resources.disposeAsync(),
+  };
+}
+
+async function authOf(app: App): Promise<AuthState> {
+  return (await app.call('auth.state')) as AuthState;
+}

@@ -1,0 +1,61 @@
+/**
+ * Uses the application as its user does: with the pointer of the screen and the keys of a keyboard,
+ * through the window manager and the browser. `App`'s own keys and clicks reach the page directly.
+ */
+
+import type { Place, Target } from '../application/page-sight.ts';
+import { keysFor, type Layout, shortcutKeys } from './keyboard-layouts.ts';
+import type { Screen } from './screen.ts';
+
+/** Where the page begins on the screen: below whatever the browser shows above it. */
+const PAGE_ON_SCREEN = `[
+  screenX + (outerWidth - innerWidth) / 2,
+  screenY + outerHeight - innerHeight,
+  devicePixelRatio,
+]`;
+
+/** The application as far as hands need it: where things are in its page. */
+interface PageUnderHands {
+  placeOf(target: Target): Promise<Place>;
+  evaluate(expression: string): Promise<unknown>;
+}
+
+export class Hands {
+  readonly #app: PageUnderHands;
+  readonly #screen: Screen;
+
+  constructor(app: PageUnderHands, screen: Screen) {
+    this.#app = app;
+    this.#screen = screen;
+  }
+
+  /** Waits until it can be clicked, and finds it as `App.click` does. */
+  async click(target: Target, button: 'left' | 'right' = 'left'): Promise<void> {
+    await this.hover(target);
+    await this.#screen.use('click', button === 'left' ? '1' : '3');
+  }
+
+  async hover(target: Target): Promise<void> {
+    const place = await this.#app.placeOf(target);
+    const page = (await this.#app.evaluate(PAGE_ON_SCREEN)) as [number, number, number];
+    const [left, top, pixels] = page;
+    const [x, y] = [(left + place.x) * pixels, (top + place.y) * pixels];
+    await this.#screen.use('mousemove', '--sync', String(Math.round(x)), String(Math.round(y)));
+  }
+
+  /** By the keys that write it in the chosen layout; fails for signs that it lacks. */
+  async type(text: string): Promise<void> {
+    await this.#screen.strike(keysFor(text, this.#screen.layout));
+  }
+
+  /** "Control+a" is the key with the Latin letter, whatever it writes in the chosen layout. */
+  async press(keys: string): Promise<void> {
+    await this.#screen.strike([shortcutKeys(keys)]);
+  }
+
+  /** Presses the key that changes between the two layouts of the keyboard, where that is needed. */
+  async writeIn(layout: Layout): Promise<void> {
+    if (layout !== this.#screen.layout) await this.press('CapsLock');
+    this.#screen.layout = layout;
+  }
+}

@@ -1,0 +1,54 @@
+/** Opens single components in Chromium, for tests that need a real page but no application. */
+import { relative, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { startComponentServer } from './component-server.ts';
+
+export interface ComponentPage extends AsyncDisposable {
+  readonly page: Page;
+}
+
+const root = fileURLToPath(new URL('../../../', import.meta.url));
+
+/**
+ * Runs a module in an empty page with an element "#root": usually one that draws a component there
+ * and leaves on `window` what the test wants to reach. With `await using` the page always ends, and
+ * all that it kept with it. The tests of a run share a browser; anybody else gets one of their own.
+ */
+export async function openComponentPage(module: URL): Promise<ComponentPage> {
+  const shared = process.env.TARN_COMPONENT_SERVER;
+  const own = shared === undefined ? await startComponentServer() : undefined;
+  const url = shared ?? own?.url;
+  let browser: Browser | undefined;
+  const close = async () => {
+    await browser?.close();
+    await own?.[Symbol.asyncDispose]();
+  };
+  try {
+    browser = await chromium.connect(await textAt(`${url}/browser`));
+    const context = await browser.newContext();
+    const page = await context.newPage();
+    page.on('pageerror', error => console.error('in the page:', error));
+    const path = relative(root, fileURLToPath(module)).replaceAll(sep, '/');
+    const answer = await page.goto(`${url}/${path}/index.html`);
+    if (!answer?.ok()) throw new Error(`${path}: ${await answer?.text()}`);
+    return { page, [Symbol.asyncDispose]: close };
+  } catch (error) {
+    await close();
+    throw error;
+  }
+}
+
+/** From now on the page's time passes only by `page.clock.runFor`. */
+export async function stopClock({ clock }: Pick<Page, 'clock'>): Promise<void> {
+  await clock.install({ time: 0 });
+  // It runs until it is stopped, and can't be stopped at a time that has passed.
+  await clock.pauseAt(3_600_000);
+}
+
+async function textAt(url: string): Promise<string> {
+  const answer = await fetch(url);
+  const text = await answer.text();
+  if (!answer.ok) throw new Error(text);
+  return text;
+}

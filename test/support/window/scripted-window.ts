@@ -1,0 +1,79 @@
+/**
+ * A window's application over a main process that answers and tells what a test has written down.
+ * It needs nothing of Node.js or the test runner: fixtures use it in a page too.
+ */
+
+import type { AuthState } from '../../../src/domain/account/auth-state.ts';
+import type { AgentEvent } from '../../../src/domain/agent/agent-events.ts';
+import { VerdalError } from '../../../src/domain/ports/port-errors.ts';
+import { Emitter } from '../../../src/shared/emitter.ts';
+import type { PortEvent } from '../../../src/shared/ipc.ts';
+import { windowApplication } from './window-application.ts';
+
+/**
+ * By the name of the method: a value, a promise, or a function of the call's arguments. An `Error`
+ * makes the call fail.
+ */
+export type Answers = Readonly<Record<string, unknown>>;
+
+export type ScriptedWindow = Awaited<ReturnType<typeof openScriptedWindow>>;
+
+export const SIGNED_IN: AuthState = {
+  kind: 'signed-in',
+  routerUrl: 'https://router.test',
+  user: { name: 'Ada', email: 'ada@example.test' },
+  keyLabel: 'this computer',
+};
+export const CREDITS = { balance: 5, held: 0, available: 5 };
+
+const BASICS: Answers = {
+  'auth.state': SIGNED_IN,
+  'balance.snapshot': { balance: CREDITS, router: { kind: 'online' }, fetchedAt: 1 },
+  'balance.refresh': { balance: CREDITS, router: { kind: 'online' }, fetchedAt: 1 },
+  'sandbox.state': { kind: 'idle' },
+  'sandbox.confirmHostAccess': true,
+  'settings.load': {},
+  'settings.save': undefined,
+  'catalog.list': [],
+  'agent.listChats': [],
+  'agent.messages': [],
+  'agent.subagents': [],
+};
+
+/** Not started yet. Whatever has no answer, the main process doesn't know. */
+export async function openScriptedWindow(given: Answers = {}) {
+  const events = new Emitter<PortEvent>();
+  const calls: (readonly [method: string, args: readonly unknown[]])[] = [];
+  /** A test may change them while it runs. */
+  const answers: Record<string, unknown> = { ...BASICS, ...given };
+  const call = async (method: string, args: readonly unknown[]) => {
+    calls.push([method, args]);
+    if (!(method in answers)) throw new VerdalError('unknown-port-method');
+    const script = answers[method];
+    const answer: unknown = await (typeof script === 'function' ? script(...args) : script);
+    if (answer instanceof Error) throw answer;
+    return answer;
+  };
+  const app = await windowApplication(call, events);
+  return {
+    app,
+    answers,
+    calls,
+    events,
+    tell: (event: AgentEvent) => events.emit({ port: 'agent', event }),
+    /** Of each call of the method so far. */
+    argumentsOf: (name: string) => calls.filter(([method]) => method === name).map(([, a]) => a),
+    /** Calls of the method wait from now on; the function gives them their answer. */
+    hold(method: string): (answer?: unknown) => void {
+      const { promise, resolve } = Promise.withResolvers<unknown>();
+      answers[method] = promise;
+      return resolve;
+    },
+  };
+}
+
+export async function startScriptedWindow(answers: Answers = {}): Promise<ScriptedWindow> {
+  const window = await openScriptedWindow(answers);
+  await window.app.start();
+  return window;
+}

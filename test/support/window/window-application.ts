@@ -1,0 +1,30 @@
+/** A window's application with nothing drawn, over whatever plays the main process. It runs in a page too. */
+import { AppCore } from '../../../src/application/app/app-core.ts';
+import { initialAppState } from '../../../src/application/app/app-state.ts';
+import { desktopCapabilities } from '../../../src/application/ports/capabilities.ts';
+import { createPorts } from '../../../src/application/ports/create-ports.ts';
+import type { Emitter } from '../../../src/shared/emitter.ts';
+import type { PortEvent } from '../../../src/shared/ipc.ts';
+import { buildPortsApi } from '../../../src/shared/ports-api.ts';
+
+export type PortCall = (method: string, args: readonly unknown[]) => Promise<unknown>;
+
+/** Not started yet. */
+export async function windowApplication(
+  call: PortCall,
+  events: Emitter<PortEvent>,
+): Promise<AppCore> {
+  const raw = buildPortsApi(call, {
+    attachFiles: async () => [],
+    onEvent: listener => events.subscribe(listener),
+  });
+  return new AppCore(
+    await createPorts(raw),
+    { openExternal: async () => true },
+    {
+      capabilities: desktopCapabilities('linux'),
+      version: '1.2.3',
+      initialState: initialAppState('linux'),
+    },
+  );
+}
