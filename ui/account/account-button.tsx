@@ -45,8 +45,7 @@ export function AccountButton({ ref, compact, open, onClick }: AccountButtonProp
       </span>
       {!compact && (
         <>
-          <FadeText text={name}>{name}</FadeText>
-          {user && <Balance balance={balance} />}
+          <FadeText text={name}>{name}</FadeText> {user && <Balance balance={balance} />}
           <Icon name="dotsVertical" />
         </>
       )}
