@@ -5,6 +5,7 @@
  * tells the windows unasked (`send`).
  */
 import { createGates } from '../ports/gates/create-gates.ts';
+import { closeGitWorker } from '../services/git-worker/git-worker.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';
 import { LocalAgent } from './agent/local-agent.ts';
 import { createChats } from './chats/create-chats.ts';
@@ -40,6 +41,8 @@ export function createServices(profile: Profile) {
   lifetime.add({ name: 'host services', close: () => runCloseSteps(hostServices.closers()) });
   // What an environment may always reach is the router of the account.
   auth.subscribe(() => hostServices.repolicy());
+
+  lifetime.add({ name: 'git worker', close: closeGitWorker });
 
   const agent: LocalAgent = new LocalAgent({ ...base, sandbox, hostServices });
   lifetime.add({ name: 'agent', close: () => agent.close() });
