@@ -2,7 +2,7 @@
 import type { HostServiceName, NetworkSetup, ServiceRoute } from './sandbox-driver.ts';
 
 /** The loopback ports at which programs in a sandbox reach the services of this computer. */
-const GUEST_SERVICE_PORTS = { proxy: 3128, relay: 3129, bridge: 3130 } as const;
+export const GUEST_SERVICE_PORTS = { proxy: 3128, relay: 3129, bridge: 3130 } as const;
 
 /** For guests that reach the services as we do. Null when the network has no such route. */
 export function hostServiceUrl(
