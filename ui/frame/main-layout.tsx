@@ -3,21 +3,37 @@ import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { ChatPage } from '../chats/chat-page.tsx';
 import { NewTaskPage } from '../chats/new-task-page.tsx';
+import { Suspended } from '../routes/lazy-views.tsx';
 import { Sidebar } from '../sidebar/sidebar.tsx';
 import { StatusBanners } from './status-banners.tsx';
+import { VIEWS } from './views.ts';
 import './main-layout.css';
 
-/** What a user who is signed in sees: the list of chats, and beside it the task. */
+/** What a user who is signed in sees: the sidebar, and beside it the task or another page. */
 export const MainLayout = memo(function MainLayout() {
   const t = useT();
-  const chatId = useStore(state => state.activeChatId);
   return (
     <div className="main">
       <Sidebar />
       <section className="center" aria-label={t('shell.taskRegion')}>
         <StatusBanners />
-        {chatId === null ? <NewTaskPage /> : <ChatPage key={chatId} chatId={chatId} />}
+        <ShownView />
       </section>
     </div>
   );
 });
+
+function ShownView() {
+  const Page = useStore(({ ui }) => VIEWS[ui.view]?.Page);
+  if (!Page) return <TaskPage />;
+  return (
+    <Suspended>
+      <Page />
+    </Suspended>
+  );
+}
+
+function TaskPage() {
+  const chatId = useStore(state => state.activeChatId);
+  return chatId === null ? <NewTaskPage /> : <ChatPage key={chatId} chatId={chatId} />;
+}

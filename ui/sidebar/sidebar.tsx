@@ -1,4 +1,4 @@
-/** The left column of the window: a new task, projects, chats and the account. */
+/** The left column of the window: what leads to the pages, projects, chats and the account. */
 import { AccountMenu } from '../account/account-menu.tsx';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
@@ -10,6 +10,7 @@ import { RecentChatsGroup } from './recent-chats-group.tsx';
 import { sidebarArrowKey } from './row-focus.ts';
 import { RowMenus } from './row-menus.tsx';
 import { SidebarResizer } from './sidebar-resizer.tsx';
+import { ViewRows } from './view-rows.tsx';
 import './sidebar.css';
 
 export function Sidebar() {
@@ -36,7 +37,10 @@ function ExpandedSidebar() {
             className="sidebar-rows"
             onKeyDown={event => sidebarArrowKey(event, event.currentTarget)}
           >
-            <NewTaskButton />
+            <div className="sidebar-pages">
+              <NewTaskButton />
+              <ViewRows />
+            </div>
             <div className="sidebar-scroll">
               <ProjectsGroup />
               <RecentChatsGroup />
@@ -53,7 +57,10 @@ function CollapsedSidebar() {
   const t = useT();
   return (
     <nav className="sidebar is-collapsed" aria-label={t('nav.menu')}>
-      <NewTaskButton compact />
+      <div className="sidebar-pages">
+        <NewTaskButton compact />
+        <ViewRows compact />
+      </div>
       <AccountMenu compact />
     </nav>
   );

@@ -31,7 +31,7 @@ import { OptimisticRunner } from './optimistic-runner.ts';
 import { PortEventRouter } from './port-event-router.ts';
 import { startApp } from './start-app.ts';
 import { Toasts } from './toasts.ts';
-import type { UiState } from './ui-state.ts';
+import type { AppView, UiState } from './ui-state.ts';
 
 export interface AppCoreOptions {
   readonly capabilities: Capabilities;
@@ -144,6 +144,11 @@ export class AppCore {
   /** Opens a page in the system's browser; answers whether it did, and says so if not. */
   openExternal(url: string): Promise<boolean> {
     return openExternalUrl(this, url);
+  }
+
+  /** Shows a page that needs nothing more than its name. */
+  showView(view: AppView): void {
+    this.patchUi({ view, projectPath: null });
   }
 
   openSettings(settingsSection = 'account'): void {

@@ -1,0 +1,26 @@
+/**
+ * The pages that the window shows in place of a task. A new page is one entry here: the main layout
+ * draws it while `ui.view` names it, and its `row`, if it has one, leads there from the sidebar.
+ */
+import type { ComponentType } from 'react';
+import type { AppView } from '../../src/application/app/ui-state.ts';
+import type { TextKey } from '../../src/application/texts/translator.ts';
+import type { IconName } from '../kit/icon-paths.ts';
+
+export interface View {
+  /** Reads what it needs from the store. Give it as `lazy(() => import(…))`: most are seldom shown. */
+  readonly Page: ComponentType;
+  readonly row?: ViewRow;
+}
+
+export interface ViewRow {
+  readonly label: TextKey;
+  readonly icon: IconName;
+  /** A hook that tells how many things wait on the page. */
+  readonly useCount?: () => number;
+  /** They wait for the user: the count stands out, and the collapsed sidebar tells it too. */
+  readonly urgent?: boolean;
+}
+
+/** Their rows stand in this order. */
+export const VIEWS: { readonly [Name in AppView]?: View } = {};
