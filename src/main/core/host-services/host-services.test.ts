@@ -116,7 +116,8 @@ function hostOf(routerUrl: string, key: string) {
   return {
     services,
     settings,
-    sandbox: createSandbox({ platform, settings, auth, userData: folder }).sandbox,
+    sandbox: createSandbox({ platform, settings, auth, machineData: folder, userData: folder })
+      .sandbox,
     async startsOf(...names: readonly string[]) {
       await logFlushed();
       const log = readFileSync(logFile, 'utf8');

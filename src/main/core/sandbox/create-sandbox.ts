@@ -2,6 +2,7 @@
 
 import { testSwitch } from '../../ports/gates/test-switches.ts';
 import { log } from '../../services/log/log.ts';
+import { GUARDED_SHELLS } from '../../services/opencode/runtime/guarded-shell.ts';
 import { execCollect } from '../../services/sandbox/child-process.ts';
 import {
   defaultDriverFactories,
@@ -22,6 +23,7 @@ export interface SandboxOptions {
   readonly platform: Pick<ShellPlatform, 'os' | 'packaged' | 'messageBox'>;
   readonly settings: Pick<SettingsService, 'doc' | 'language'>;
   readonly auth: { routerUrl(): string };
+  readonly machineData: string;
   /** The folder of the opened profile. */
   readonly userData: string;
 }
@@ -32,13 +34,23 @@ export interface Sandbox {
   fixFirewall(): Promise<boolean>;
 }
 
-export function createSandbox({ platform, settings, auth, userData }: SandboxOptions): Sandbox {
+export function createSandbox({
+  platform,
+  settings,
+  auth,
+  machineData,
+  userData,
+}: SandboxOptions): Sandbox {
   const { os } = platform;
   const sandbox = new SandboxManager({
     os,
     factories: [
       ...defaultDriverFactories({ userDataDir: userData }),
-      ...platformDriverFactories({ userDataDir: userData }),
+      ...platformDriverFactories({
+        userDataDir: userData,
+        machineDir: machineData,
+        toolDirs: [GUARDED_SHELLS],
+      }),
     ],
     confirmFallback,
     limits: () => settings.doc.sandboxLimits ?? DEFAULT_SANDBOX_LIMITS,

@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import type { Isolation } from '../../../domain/tasks/task-settings.ts';
 import { HostDriver } from './host-driver.ts';
+import { SeatbeltDriver } from './macos/seatbelt-driver.ts';
 import type { SandboxDriver } from './sandbox-driver.ts';
 
 /** Making one touches nothing: the driver is built only when its level is asked for. */
@@ -17,6 +18,13 @@ export interface DriverFolders {
   readonly userDataDir: string;
 }
 
+export interface SandboxFolders extends DriverFolders {
+  /** Shared by the profiles of this computer. */
+  readonly machineDir: string;
+  /** Parts of the application that its agents run. */
+  readonly toolDirs: readonly string[];
+}
+
 /** Of the levels that are the same thing on every system that has them. */
 export function defaultDriverFactories({ userDataDir }: DriverFolders): readonly DriverFactory[] {
   return [
@@ -28,7 +36,24 @@ export function defaultDriverFactories({ userDataDir }: DriverFolders): readonly
   ];
 }
 
-/** Of the level "process", which every system brings about in its own way. None does so far. */
-export function platformDriverFactories(_folders: DriverFolders): readonly DriverFactory[] {
-  return [];
+/** Of the level "process", which every system brings about in its own way. */
+export function platformDriverFactories({
+  userDataDir,
+  machineDir,
+  toolDirs,
+}: SandboxFolders): readonly DriverFactory[] {
+  const workRoot = join(userDataDir, 'work');
+  const documents = join(machineDir, 'documents');
+  return [
+    {
+      level: 'process',
+      platform: ['darwin'],
+      create: () =>
+        new SeatbeltDriver({
+          userDataDir,
+          workRoot,
+          toolPaths: [documents, '/Applications/LibreOffice.app', ...toolDirs],
+        }),
+    },
+  ];
 }

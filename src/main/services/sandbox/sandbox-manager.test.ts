@@ -108,7 +108,7 @@ test('an environment that did not stop has to, before anything else is done with
 });
 
 test('levels that this version does not serve are refused with their reason', async () => {
-  const folders = { userDataDir: temporaryFolder() };
+  const folders = { userDataDir: temporaryFolder(), machineDir: temporaryFolder(), toolDirs: [] };
   const { sandbox } = managerOf({
     factories: [...defaultDriverFactories(folders), ...platformDriverFactories(folders)],
   });

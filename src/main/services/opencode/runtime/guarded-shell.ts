@@ -7,7 +7,7 @@ import { COMMAND_GATE, SECRETS } from './engine-secrets.ts';
 import { RuntimeError } from './runtime-error.ts';
 
 /** Part of the application, so that no task may write to them. */
-const GUARDED_SHELLS = join(import.meta.dirname, 'guarded-shells');
+export const GUARDED_SHELLS = join(import.meta.dirname, 'guarded-shells');
 /** The other shells speak languages of their own, in which agents make mistakes. */
 const SHELL_KINDS = ['bash', 'zsh', 'dash', 'ksh', 'sh'];
 
