@@ -3,6 +3,9 @@ import { chatById } from '../../src/application/chats/stored-chats.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
 import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { isBusy } from '../../src/domain/chats/chat-rules.ts';
+import { ActivityRail } from '../activity/activity-rail.tsx';
+import { ApprovalsNotice } from '../activity/approvals-notice.tsx';
+import { useChatActivity } from '../activity/chat-activity.tsx';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { useDelayedFlag } from '../kit/loading-box.tsx';
@@ -11,8 +14,8 @@ import { MessageFeed } from './feed/message-feed.tsx';
 import { MissingAnswer } from './missing-answer.tsx';
 import { NextStep } from './next-step.tsx';
 import { TurnStatusLine } from './turn-status-line.tsx';
-import { useChatMessages } from './use-chat-messages.ts';
 import { useFollowFeed } from './use-follow-feed.ts';
+import { useGoToMessage } from './use-go-to-message.ts';
 import './chat-body.css';
 
 const LOADING_HINT_DELAY = 500;
@@ -21,38 +24,47 @@ const NO_MESSAGES: readonly MessageRecord[] = [];
 interface ChatBodyProps {
   readonly chatId: string;
   readonly loadFailed: boolean;
+  /** There is no room beside the chat. */
+  readonly compact: boolean;
 }
 
 /** What scrolls in a chat. It alone is drawn again while an answer grows: the composer is not. */
-export function ChatBody({ chatId, loadFailed }: ChatBodyProps) {
+export function ChatBody({ chatId, loadFailed, compact }: ChatBodyProps) {
   const t = useT();
   const chat = useStore(state => chatById(state, chatId));
   const reconfiguring = useStore(state => state.reconfiguring[chatId] !== undefined);
   const retrying = useStore(state => state.network[chatId] !== undefined);
-  const { messages, undone } = useChatMessages(chatId);
+  const { messages, undone } = useChatActivity();
   const shown = useFrozen(messages, reconfiguring);
   const isSlow = useDelayedFlag(messages === undefined && !loadFailed, LOADING_HINT_DELAY);
   const scroller = useRef<HTMLDivElement>(null);
-  useFollowFeed(scroller, shown, chat !== undefined && isBusy(chat.status));
+  const follower = useFollowFeed(scroller, shown, chat !== undefined && isBusy(chat.status));
+  const { wanted, goTo } = useGoToMessage(chatId, shown, follower);
   return (
-    <div
-      ref={scroller}
-      className="chat-body"
-      role="log"
-      aria-live="off"
-      aria-label={chat ? chatTitleText(t, chat) : ''}
-      tabIndex={-1}
-    >
-      <div className="chat-body-content">
-        {isSlow && <ChatSkeleton />}
-        {shown && <MessageFeed chatId={chatId} messages={shown} feedRef={scroller} />}
-        {chat && messages && !undone && !reconfiguring && (
-          <MissingAnswer chat={chat} last={messages.at(-1)} />
-        )}
-        {chat && <NextStep chat={chat} last={messages?.at(-1)} undone={undone} />}
-        {chat?.status === 'running' && (
-          <TurnStatusLine messages={messages ?? NO_MESSAGES} retrying={retrying} />
-        )}
+    <div className="chat-body-frame">
+      <ApprovalsNotice messages={shown} undone={undone} />
+      {messages && <ActivityRail {...{ chatId, compact, goTo }} feedRef={scroller} />}
+      <div
+        ref={scroller}
+        className="chat-body"
+        role="log"
+        aria-live="off"
+        aria-label={chat ? chatTitleText(t, chat) : ''}
+        tabIndex={-1}
+      >
+        <div className="chat-body-content">
+          {isSlow && <ChatSkeleton />}
+          {shown && (
+            <MessageFeed chatId={chatId} messages={shown} feedRef={scroller} wanted={wanted} />
+          )}
+          {chat && messages && !undone && !reconfiguring && (
+            <MissingAnswer chat={chat} last={messages.at(-1)} />
+          )}
+          {chat && <NextStep chat={chat} last={messages?.at(-1)} undone={undone} />}
+          {chat?.status === 'running' && (
+            <TurnStatusLine messages={messages ?? NO_MESSAGES} retrying={retrying} />
+          )}
+        </div>
       </div>
     </div>
   );

@@ -8,7 +8,7 @@ export function useFollowFeed(
   scroller: RefObject<HTMLElement | null>,
   messages: readonly MessageRecord[] | undefined,
   busy: boolean,
-): void {
+): RefObject<ScrollFollower | null> {
   const follower = useRef<ScrollFollower>(null);
   const lastId = messages?.at(-1)?.id;
 
@@ -44,4 +44,6 @@ export function useFollowFeed(
     element.addEventListener('click', stay);
     return () => element.removeEventListener('click', stay);
   }, [scroller, busy]);
+
+  return follower;
 }

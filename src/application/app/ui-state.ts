@@ -30,6 +30,19 @@ export type ToastKind = 'info' | 'error';
 /** What can stand open at the composer, one at a time. */
 export type ComposerPopover = 'folders' | 'isolation' | 'network' | 'approvals' | 'model';
 
+/** What is open in the panel beside a chat: a command, a subagent, or a server by its name. */
+export interface OpenActivity {
+  readonly kind: 'task' | 'agent' | 'server';
+  readonly id: string;
+}
+
+/** Asks the chat's page to show a message. The same message can be asked for again. */
+export interface MessageJump {
+  readonly chatId: string;
+  readonly messageId: string;
+  readonly seq: number;
+}
+
 export interface UiState {
   readonly view: AppView;
   /** The project shown, by its key; on another computer "peer:", its device, ":" and the name. */
@@ -49,6 +62,8 @@ export interface UiState {
   readonly composerPopover: ComposerPopover | null;
   /** Goes up to ask a composer that is shown already to take the focus. */
   readonly composerFocus: number;
+  readonly activity: OpenActivity | null;
+  readonly searchJump: MessageJump | null;
   readonly dismissedBanners: readonly string[];
   readonly toast: Toast | null;
 }
@@ -66,6 +81,8 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   recentCollapsed: false,
   composerPopover: null,
   composerFocus: 0,
+  activity: null,
+  searchJump: null,
   dismissedBanners: [],
   toast: null,
 });

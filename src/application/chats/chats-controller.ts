@@ -3,6 +3,7 @@ import type { AgentEvent } from '../../domain/agent/agent-events.ts';
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import { isBusy } from '../../domain/chats/chat-rules.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
+import type { OpenActivity } from '../app/ui-state.ts';
 import { ChatChanges } from './chat-changes.ts';
 import { ChatCreation } from './chat-creation.ts';
 import { chatArchiveState } from './chat-list.ts';
@@ -41,7 +42,10 @@ export class ChatsController {
 
   /** What the window has of the chat shows at once, and is read anew. */
   selectChat(chatId: string | null): void {
-    this.#core.store.patch(({ ui }) => ({ activeChatId: chatId, ui: { ...ui, view: 'task' } }));
+    this.#core.store.patch(({ ui, activeChatId }) => ({
+      activeChatId: chatId,
+      ui: { ...ui, view: 'task', activity: chatId === activeChatId ? ui.activity : null },
+    }));
     if (chatId !== null) void this.loadMessages(chatId, { again: true });
   }
 
@@ -90,6 +94,16 @@ export class ChatsController {
   async stop(): Promise<void> {
     const { activeChatId } = this.#core.store.get();
     if (activeChatId !== null) await this.#changes.stop(activeChatId);
+  }
+
+  openActivity(activity: OpenActivity | null): void {
+    this.#core.patchUi({ activity });
+  }
+
+  /** A command or a subagent. The chat's own agent stops with its command. */
+  async stopActivity(chatId: string, activityId: string): Promise<void> {
+    const { toasts, ports } = this.#core;
+    await toasts.guarded(ports.agent.stopActivity(chatId, activityId), undefined);
   }
 
   async compact(chatId: string): Promise<void> {

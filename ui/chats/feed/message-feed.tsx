@@ -20,10 +20,17 @@ interface MessageFeedProps {
   readonly messages: readonly MessageRecord[];
   /** The element that scrolls. */
   readonly feedRef: RefObject<HTMLElement | null>;
+  /** The message that the user goes to is drawn wherever it is. */
+  readonly wanted?: string | null;
+}
+
+/** Only a part of it is drawn. */
+export function isLongFeed(length: number): boolean {
+  return length > FEED_WINDOW_MIN;
 }
 
 /** The messages of a chat. Of a long one only those near the screen are drawn. */
-export function MessageFeed({ chatId, messages, feedRef }: MessageFeedProps) {
+export function MessageFeed({ chatId, messages, feedRef, wanted }: MessageFeedProps) {
   const renderMessage = useCallback(
     (message: MessageRecord) => <MessageView chatId={chatId} message={message} />,
     [chatId],
@@ -37,7 +44,7 @@ export function MessageFeed({ chatId, messages, feedRef }: MessageFeedProps) {
         rowId={rowId}
         renderItem={renderMessage}
         itemText={messageText}
-        pinned={waitsForUser}
+        pinned={message => message.id === wanted || waitsForUser(message)}
         threshold={FEED_WINDOW_MIN}
         eagerTail={FEED_EAGER_TAIL}
         band={FEED_BAND_PX}

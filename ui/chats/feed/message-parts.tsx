@@ -14,14 +14,19 @@ import { useKeptParts } from './use-kept-parts.ts';
 interface MessagePartsProps {
   readonly chatId: string;
   readonly message: AssistantMessage;
+  /** For a subagent's answer: whether it is at work. What it offers is meant for the agent above it. */
+  readonly plansLive?: boolean;
 }
 
 /** The body of an answer: its parts, and the last recap. */
-export function MessageParts({ chatId, message }: MessagePartsProps) {
+export function MessageParts({ chatId, message, plansLive }: MessagePartsProps) {
   const mode = useStore(state => stepDetailsMode(state.settings.stepDetails));
-  const live = useStore(state =>
-    isInLiveTurn(state.messages[chatId] ?? [], message.id, chatStatus(state, chatId)),
+  const live = useStore(
+    state =>
+      plansLive ??
+      isInLiveTurn(state.messages[chatId] ?? [], message.id, chatStatus(state, chatId)),
   );
+  const actionable = plansLive === undefined;
   const latest = useStore(
     state =>
       state.messages[chatId]?.findLast(({ role }) => role === 'assistant')?.id === message.id,
@@ -31,8 +36,10 @@ export function MessageParts({ chatId, message }: MessagePartsProps) {
   const parts = useMemo(() => all.filter(part => part.type !== 'recap'), [all]);
   const recap = all.findLast(part => part.type === 'recap');
   const renderPart = useCallback<RenderPart>(
-    (part, options) => <PartView {...{ chatId, part, live, interrupted }} {...options} />,
-    [chatId, live, interrupted],
+    (part, options) => (
+      <PartView {...{ chatId, part, live, interrupted, actionable }} {...options} />
+    ),
+    [chatId, live, interrupted, actionable],
   );
   return (
     <>
@@ -41,7 +48,7 @@ export function MessageParts({ chatId, message }: MessagePartsProps) {
       </ScopedStateProvider>
       {recap && (
         <div className="journal-block">
-          <RecapActions chatId={chatId} part={recap} latest={latest} actionable />
+          <RecapActions chatId={chatId} part={recap} latest={latest} actionable={actionable} />
         </div>
       )}
     </>

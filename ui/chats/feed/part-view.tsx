@@ -19,6 +19,8 @@ interface PartViewProps extends PartOptions {
   readonly live: boolean;
   /** Its environment stopped before the answer was whole. */
   readonly interrupted: boolean;
+  /** The user speaks to the agent that wrote it. */
+  readonly actionable: boolean;
 }
 
 /** One part of an answer, by its kind. */
@@ -27,6 +29,7 @@ export const PartView = memo(function PartView({
   part,
   live,
   interrupted,
+  actionable,
   embedded,
   compact,
   actionsOnly,
@@ -58,7 +61,7 @@ export const PartView = memo(function PartView({
     case 'widget':
       return <WidgetFrame chatId={chatId} part={part} />;
     case 'proposal':
-      return <ProposalCard chatId={chatId} part={part} actionable />;
+      return <ProposalCard chatId={chatId} part={part} actionable={actionable} />;
     // Stands once, after all the rest.
     case 'recap':
       return null;

@@ -25,7 +25,7 @@ export function PlanCard({ part, live }: PlanProps) {
   const title = t('chat.plan.title');
   const progress = t('chat.plan.progress', planProgress(part));
   return (
-    <PartCard aria-label={title} icon="list" heading={title} note={progress}>
+    <PartCard className="plan-card" aria-label={title} icon="list" heading={title} note={progress}>
       <PlanSteps part={part} live={live} />
     </PartCard>
   );

@@ -3,8 +3,9 @@ import { type ReactNode, useMemo } from 'react';
 import { toolErrorText, toolOutputText } from '../../../src/application/texts/tool-texts.ts';
 import type { TextKey } from '../../../src/application/texts/translator.ts';
 import type { ToolPart } from '../../../src/domain/chats/message-parts.ts';
-import { useStore } from '../../app/app-context.tsx';
+import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { Button } from '../../kit/button.tsx';
 import { Markdown } from '../../markdown/markdown.tsx';
 import { ImageStrip } from './image-strip.tsx';
 import { parseReadOutput } from './read-output.ts';
@@ -17,8 +18,10 @@ import './tool-body.css';
 
 /** Whether there is anything to unfold. */
 export function hasToolBody({ details }: ToolPart): boolean {
-  const { command, output, diff, files, url, images, error } = details;
-  return Boolean(command || output || diff || files?.length || url || images?.length || error);
+  const { command, output, diff, files, url, images, error, agentId } = details;
+  return Boolean(
+    command || output || diff || files?.length || url || images?.length || error || agentId,
+  );
 }
 
 export function ToolBody({
@@ -30,6 +33,7 @@ export function ToolBody({
 }) {
   const t = useT();
   const { url, command, output, exitCode, diff, files = [], images = [], error } = part.details;
+  const { agentId } = part.details;
   const onlyFile = embedded && files.length === 1 ? files[0] : undefined;
   const failed = exitCode !== undefined;
   const row = (label: TextKey, content: ReactNode) => (
@@ -52,7 +56,24 @@ export function ToolBody({
       {files.length > 0 && !onlyFile && row('chat.step.files', <ToolFileList files={files} />)}
       {images.length > 0 && row('chat.step.screenshot', <ImageStrip images={images} />)}
       {error && <Failure error={error} />}
+      {agentId && <OpenAgent agentId={agentId} />}
     </div>
+  );
+}
+
+/** The way to all that the subagent has done, of which the step tells only the outcome. */
+function OpenAgent({ agentId }: { readonly agentId: string }) {
+  const t = useT();
+  const { chats } = useApp();
+  return (
+    <Button
+      variant="text"
+      icon="bot"
+      className="tool-body-agent"
+      onClick={() => chats.openActivity({ kind: 'agent', id: agentId })}
+    >
+      {t('activity.openFeed')}
+    </Button>
   );
 }
 

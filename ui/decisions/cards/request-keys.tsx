@@ -1,15 +1,14 @@
 /** The keyboard's road from the composer up to a request that waits, and back. */
 import type { KeyboardEvent } from 'react';
-import { useCapabilities } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Kbd } from '../../kit/kbd.tsx';
 import { takesFocus } from '../../kit/overlays/focusables.ts';
 import './request-keys.css';
 
-/** For the page of a chat. Alt+Up leads to the nearest request, and from there to the one above. */
+/** For the page of a chat. F6 leads to the nearest request, and from there to the one above. */
 export function goToRequest(event: KeyboardEvent): void {
   const { key, altKey, ctrlKey, metaKey, shiftKey, currentTarget: page } = event;
-  if (key !== 'ArrowUp' || !altKey || ctrlKey || metaKey || shiftKey) return;
+  if (key !== 'F6' || altKey || ctrlKey || metaKey || shiftKey) return;
   const focused = document.activeElement;
   if (event.defaultPrevented || event.nativeEvent.isComposing || !page.contains(focused)) return;
   const cards = [...page.querySelectorAll<HTMLElement>('.request-card')];
@@ -25,11 +24,10 @@ export function goToRequest(event: KeyboardEvent): void {
 /** Stands on a card, and names the key that leads to it or away from it. */
 export function RequestKeys() {
   const t = useT();
-  const mac = useCapabilities().clientPlatform === 'darwin';
   return (
     <span className="request-keys">
       <span className="request-keys-there">
-        <Kbd>{mac ? '⌥' : 'Alt'}</Kbd>+<Kbd>↑</Kbd> {t('chat.request.keys.there')}
+        <Kbd>F6</Kbd> {t('chat.request.keys.there')}
       </span>
       <span className="request-keys-back">
         <Kbd>Esc</Kbd> {t('chat.request.keys.back')}
