@@ -37,7 +37,6 @@ export function useSendRules(): SendRules {
   const models = useStore(state => state.models);
   const balance = useStore(state => state.balance);
   const sandbox = useStore(state => state.sandbox);
-  const isolationLevels = useStore(state => state.isolationLevels);
   const signedIn = useStore(state => state.auth.kind === 'signed-in');
   const folder = chat?.folder ?? undefined;
   const hasServerHome = useStore(
@@ -54,7 +53,6 @@ export function useSendRules(): SendRules {
       models,
       localPlace,
       executionPlatform,
-      isolationLevels,
       sandbox,
       signedIn,
       balance,

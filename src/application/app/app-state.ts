@@ -26,11 +26,7 @@ import {
 } from '../../domain/sandbox/sandbox-state.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { defaultIsolationFor, withIsolation } from '../../domain/tasks/task-defaults.ts';
-import {
-  ISOLATION_LEVELS,
-  type Isolation,
-  type TaskSettings,
-} from '../../domain/tasks/task-settings.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
 import type { HeldDecision } from '../decisions/decision-answers.ts';
 import { DEFAULT_SETTINGS, type WindowSettings } from './default-settings.ts';
@@ -80,8 +76,6 @@ export interface AppState {
   /** Answers that can still be taken back, or are on their way. */
   readonly decisionsHeld: readonly HeldDecision[];
   readonly sandbox: SandboxState;
-  /** Those that the computer can give a task; none is ruled out until it has told. */
-  readonly isolationLevels: readonly Isolation[];
   readonly hostPermissions: HostPermissions;
   readonly settings: WindowSettings;
   readonly ui: UiState;
@@ -115,7 +109,6 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   decisions: EMPTY_DECISIONS,
   decisionsHeld: [],
   sandbox: { kind: 'idle' },
-  isolationLevels: ISOLATION_LEVELS,
   hostPermissions: NO_HOST_PERMISSIONS,
   settings: DEFAULT_SETTINGS,
   ui: INITIAL_UI_STATE,

@@ -19,9 +19,7 @@ type ToldList = 'remoteConnections' | 'models' | 'chats' | 'scheduledTasks' | 'd
 
 /** Null for what could not be read. */
 export type FirstReads = {
-  readonly [Slice in ToldList | 'queues' | 'hostPermissions' | 'isolationLevels']:
-    | AppState[Slice]
-    | null;
+  readonly [Slice in ToldList | 'queues' | 'hostPermissions']: AppState[Slice] | null;
 };
 
 export interface RouterDeps extends ControllerDeps {
@@ -78,7 +76,6 @@ export class PortEventRouter {
       scheduledTasks: tasks ? applyRecordChanges(tasks, this.#changedTasks) : state.scheduledTasks,
       decisions: newer('decisions') ?? state.decisions,
       queues: this.#withoutRemovedChats({ ...read.queues, ...state.queues }),
-      isolationLevels: read.isolationLevels ?? state.isolationLevels,
       hostPermissions: read.hostPermissions ?? state.hostPermissions,
     };
   }

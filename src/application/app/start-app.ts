@@ -57,7 +57,6 @@ async function readLists({ ports, toasts }: StartDeps): Promise<FirstReads> {
     decisions: ports.decisions.snapshot().catch(unread),
     remoteConnections: ports.remote.list().catch(unread),
     hostPermissions: ports.sandbox.hostPermissions().catch(unread),
-    isolationLevels: ports.sandbox.isolationLevels().catch(unread),
   };
   const read = await Promise.all(Object.values(reads));
   // Each answer under the name of its read, which no type of `fromEntries` can tell.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { freeQuota, routerModel } from '../../../test/support/agent/router-model.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
-import { DEFAULT_TASK_SETTINGS, ISOLATION_LEVELS } from '../../domain/tasks/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { makeTranslator } from '../texts/translator.ts';
 import { firstServerPlace, listPlaces } from './places.ts';
 import type { SendBlockReason } from './send-block.ts';
@@ -21,7 +21,6 @@ function decide(input: Partial<SendInput>, language: 'en' | 'ru' = 'en') {
     models: [PAID, FREE],
     localPlace: true,
     executionPlatform: 'linux',
-    isolationLevels: ISOLATION_LEVELS,
     sandbox: { kind: 'idle' },
     signedIn: true,
     balance: null,
@@ -65,7 +64,6 @@ test.each<[string, Partial<SendInput>, SendBlockReason | undefined]>([
   ['debt without quota', account(-0.01, freeQuota(0)), 'balance'],
   ['debt without a free model', { ...account(-5), models: [PAID] }, 'balance'],
   ['a machine outside Windows', { settings: VM, model: undefined }, 'isolation'],
-  ['a level that the computer lacks', { isolationLevels: ['process'] }, 'isolation'],
   [
     'a sandbox that starts',
     { sandbox: { kind: 'preparing', stage: 'start', progress: 1 } },

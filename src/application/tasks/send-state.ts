@@ -16,7 +16,7 @@ import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { isTarnCloud } from '../../domain/servers/server-tasks.ts';
 import { isolationAvailableOn, routerModelId } from '../../domain/tasks/task-defaults.ts';
-import type { Isolation, TaskSettings } from '../../domain/tasks/task-settings.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { Translator } from '../texts/translator.ts';
 import { modelsLinked } from './places.ts';
 import {
@@ -41,8 +41,6 @@ export interface SendInput {
   readonly models: readonly RouterModel[];
   readonly localPlace: boolean;
   readonly executionPlatform: string;
-  /** Those that the computer says it can give. */
-  readonly isolationLevels: readonly Isolation[];
   readonly sandbox: SandboxState;
   readonly signedIn: boolean;
   readonly balance: RouterCredits | null;
@@ -83,9 +81,7 @@ export function sendState(input: SendInput, t: Translator): SendState {
     freeQuotaExhausted: freeModel && freeQuotaExhausted(quota),
     freeAlternative: freeAlternative !== null,
     isolation,
-    isolationAvailable:
-      isolationAvailableOn(isolation, input.executionPlatform) &&
-      input.isolationLevels.includes(isolation),
+    isolationAvailable: isolationAvailableOn(isolation, input.executionPlatform),
     sandbox: input.sandbox,
     modelUsable: model !== undefined && modelUsableByAgent(model),
   });

@@ -70,6 +70,21 @@ test.each<[unknown, TextKey, TextParams?, string?]>([
   ['agent-provider-auth: revoked', 'error.router.keyRejected', {}, ': revoked'],
   ['Не удалось подключить инструмент maps', 'chat.error.agentToolConnect', {}, ': maps'],
   ['.tarn/launch.json: EACCES: denied', 'server.error.configUnreadable'],
+  [
+    'bwrap not found: `sudo apt install bubblewrap socat` / `sudo pacman -S bubblewrap socat`',
+    'sandbox.help.install',
+    { commands: 'sudo apt install bubblewrap socat / sudo pacman -S bubblewrap socat' },
+  ],
+  [
+    "/home/me cannot be granted to the Linux process sandbox: it holds other programs' sockets; grant a folder inside it instead",
+    'sandbox.refused.whole',
+    { path: '/home/me' },
+  ],
+  [
+    '/home/me/.config cannot be granted to the macOS process sandbox for writing: programs run code from there',
+    'sandbox.refused.writing',
+    { path: '/home/me/.config' },
+  ],
   ['free-quota-exhausted never', 'error.freeQuotaNoDate'],
   [null, 'error.unexpected'],
   [Object.create(null), 'error.unexpected'],

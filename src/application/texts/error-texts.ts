@@ -17,6 +17,7 @@ import {
   legacyServiceErrorText,
   withDetail,
 } from './legacy-error-texts.ts';
+import { sandboxErrorText } from './sandbox-error-texts.ts';
 import type { Translator } from './translator.ts';
 
 const DESKTOP_ACCESS_ERROR_KEYS = {
@@ -53,6 +54,7 @@ export function errorMessageText(t: Translator, error: unknown): string {
     textOfCode(t, coded) ??
     legacyRouterErrorText(t, inner) ??
     legacyServiceErrorText(t, inner) ??
+    sandboxErrorText(t, inner) ??
     textOfUnknown(t, coded.code, message, inner)
   );
 }

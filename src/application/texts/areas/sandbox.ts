@@ -59,6 +59,34 @@ export const SANDBOX_TEXTS = areaTexts({
     ru: 'Не удалось запустить песочницу',
     en: 'Could not start the sandbox',
   },
+  'sandbox.help.install': {
+    ru: 'Песочнице нужны программы bubblewrap и socat. Установите их в терминале командой для вашей системы: {commands}',
+    en: 'The sandbox needs the programs bubblewrap and socat. Install them in a terminal with the command for your system: {commands}',
+  },
+  'sandbox.help.update': {
+    ru: 'Песочнице нужен bubblewrap {version} или новее. Обновите его.',
+    en: 'The sandbox needs bubblewrap {version} or later. Update it.',
+  },
+  'sandbox.help.namespaces': {
+    ru: 'Система не разрешает программам создавать песочницы. Разрешите это в терминале: в Ubuntu командой sudo sysctl kernel.apparmor_restrict_unprivileged_userns=0, в Debian командой sudo sysctl kernel.unprivileged_userns_clone=1',
+    en: 'The system does not let programs create sandboxes. Allow it in a terminal: on Ubuntu with sudo sysctl kernel.apparmor_restrict_unprivileged_userns=0, on Debian with sudo sysctl kernel.unprivileged_userns_clone=1',
+  },
+  'sandbox.help.kernel': {
+    ru: 'Ядро системы не приняло правила песочницы. Обновите систему',
+    en: 'The system’s kernel refused the rules of the sandbox. Update the system',
+  },
+  'sandbox.refused.writing': {
+    ru: 'В папку {path} песочница писать не может: оттуда запускают код программы за её пределами. Выберите для этой папки «Только чтение» или возьмите другую.',
+    en: 'The sandbox cannot write to {path}: programs outside it run code from there. Set that folder to “Read only” or choose another one.',
+  },
+  'sandbox.refused.whole': {
+    ru: 'Папку {path} нельзя открыть песочнице целиком: в ней хранятся данные других программ. Выберите папку внутри неё.',
+    en: 'The sandbox cannot get the whole of {path}: other programs keep their data there. Choose a folder inside it.',
+  },
+  'sandbox.refused.folder': {
+    ru: 'Папку {path} нельзя открыть песочнице. Выберите другую.',
+    en: 'The sandbox cannot get the folder {path}. Choose another one.',
+  },
   'sandbox.help.firewall': {
     ru: 'Песочница не может подключиться к Tarn Verdal на этом компьютере: брандмауэр отбрасывает входящие подключения из WSL. Разрешите их — Windows попросит подтверждения администратора. Правило касается только адресов WSL.',
     en: 'The sandbox cannot connect to Tarn Verdal on this computer: the firewall drops inbound connections from WSL. Allow them — Windows will ask for administrator confirmation. The rule covers WSL addresses only.',

@@ -5,8 +5,8 @@ import type { Isolation } from '../../tasks/task-settings.ts';
 export interface SandboxContract {
   state(): SandboxState;
   hostPermissions(): HostPermissions;
-  /** Those with which a task can be started on this computer. */
-  isolationLevels(): readonly Isolation[];
+  /** What keeps this computer from giving a task each level; null for those that it can give. */
+  isolationLevels(): Readonly<Record<Isolation, string | null>>;
   /** Ends and builds anew what agents work in; the state tells how that went. */
   recreate(): void;
   /** Checks the agent engine's program, and has the engine make its own files anew. */

@@ -1,8 +1,8 @@
 /** The environment in which agents work, and what the user hands to them through the desktop. */
 import { delimiter } from 'node:path';
 import type { PickedFiles } from '../../../domain/ports/contracts/sandbox.ts';
-import { ISOLATION_LEVELS } from '../../../domain/tasks/task-settings.ts';
 import { log } from '../../services/log/log.ts';
+import type { PreflightResult } from '../../services/sandbox/sandbox-driver.ts';
 import { testSwitch } from '../gates/test-switches.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
@@ -32,8 +32,10 @@ export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox
   return {
     'sandbox.state': async () => sandbox.current(),
     'sandbox.hostPermissions': async () => sandbox.hostPermissions(),
-    'sandbox.isolationLevels': async () =>
-      ISOLATION_LEVELS.filter(level => sandbox.supports(level)),
+    async 'sandbox.isolationLevels'() {
+      const { vm, process, none } = await sandbox.availableLevels();
+      return { vm: troubleOf(vm), process: troubleOf(process), none: troubleOf(none) };
+    },
     'sandbox.confirmHostAccess': operation => gates.confirmHostAccess(operation),
 
     async 'sandbox.reinstallHarness'() {
@@ -77,4 +79,8 @@ export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox
         });
     return { attachments: await attachmentRegistry.fromPaths(files), total: files.length };
   }
+}
+
+function troubleOf({ ok, detail }: PreflightResult): string | null {
+  return ok ? null : detail;
 }
