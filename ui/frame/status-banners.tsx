@@ -7,7 +7,8 @@ import {
   type UnsupportedSandbox,
 } from '../../src/application/tasks/status-banners.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
-import { hasTextKey, type Translator } from '../../src/application/texts/translator.ts';
+import { sandboxReasonText } from '../../src/application/texts/sandbox-error-texts.ts';
+import type { Translator } from '../../src/application/texts/translator.ts';
 import { equal } from '../../src/shared/unknown-values.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
@@ -123,8 +124,7 @@ function wording(banner: StatusBanner, t: Translator, { auth, sandbox }: AppCore
 }
 
 function unsupportedText(t: Translator, { reason, fallback, warning }: UnsupportedSandbox): string {
-  const reasonKey = `sandbox.reason.${reason}`;
-  const why = t(hasTextKey(reasonKey) ? reasonKey : 'sandbox.reason.unknown');
+  const why = sandboxReasonText(t, reason);
   const what = t(fallback ? 'banner.sandboxUnsupported' : 'banner.sandboxUnsupportedHard');
   const text = reason === 'firewall' ? t('sandbox.help.firewall') : `${what} ${why}.`;
   return warning === 'egress-advisory' ? `${text} ${t('banner.sandboxEgressAdvisory')}` : text;

@@ -13,11 +13,11 @@ interface IsolationOptionsProps {
   readonly platform: ClientPlatform;
   readonly label: string;
   readonly onChoose: (level: Isolation) => void;
-  /** Levels of the platform that this computer can't give. */
-  readonly unavailable: readonly Isolation[];
+  /** Why this computer can't give some of the platform's levels. */
+  readonly missing: ReadonlyMap<string, string>;
 }
 
-export function IsolationOptions({ platform, unavailable, ...group }: IsolationOptionsProps) {
+export function IsolationOptions({ platform, missing, ...group }: IsolationOptionsProps) {
   const t = useT();
   const levels = ISOLATION_LEVELS.filter(level => isolationAvailableOn(level, platform));
   const descriptions = {
@@ -27,8 +27,8 @@ export function IsolationOptions({ platform, unavailable, ...group }: IsolationO
   } as const;
 
   const badgeOf = (level: Isolation) => {
-    if (unavailable.includes(level)) return <Badge tone="err">{t('isolation.unavailable')}</Badge>;
-    const standsIn = level === 'process' && levels.includes('vm') && unavailable.includes('vm');
+    if (missing.has(level)) return <Badge tone="err">{t('isolation.unavailable')}</Badge>;
+    const standsIn = level === 'process' && levels.includes('vm') && missing.has('vm');
     return standsIn && <Badge>{t('isolation.fallback')}</Badge>;
   };
 
@@ -41,7 +41,8 @@ export function IsolationOptions({ platform, unavailable, ...group }: IsolationO
         title: t(`isolation.${level}`),
         desc: t(descriptions[level]),
         badge: badgeOf(level),
-        disabled: unavailable.includes(level),
+        disabled: missing.has(level),
+        note: missing.get(level),
       }))}
     />
   );

@@ -1,5 +1,6 @@
 /** How far the agent is kept from the user's computer. */
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
+import { sandboxReasonText } from '../../src/application/texts/sandbox-error-texts.ts';
 import { ISOLATION_LEVELS } from '../../src/domain/tasks/task-settings.ts';
 import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
 import { useResource } from '../app/use-resource.ts';
@@ -11,15 +12,8 @@ import { useTaskSettingsChange } from './use-task-settings-change.ts';
 export function IsolationPopover({ settings, ...popover }: SettingPopoverProps) {
   const t = useT();
   const change = useTaskSettingsChange();
-  const { ports } = useApp();
   const { executionPlatform } = useCapabilities();
-  const vmFailed = useStore(state => state.sandbox.kind === 'unsupported');
-  // Asked each time: the user may just have installed what a level needs.
-  const load = popover.open ? () => ports.sandbox.isolationLevels() : null;
-  const { value: troubles } = useResource(load, [ports]);
-  const missing = ISOLATION_LEVELS.filter(
-    level => troubles?.[level] || (level === 'vm' && vmFailed),
-  );
+  const missing = useMissingLevels(popover.open);
   const label = t('isolation.title');
   return (
     <TaskPopover {...popover} label={label} fit titled>
@@ -27,15 +21,30 @@ export function IsolationPopover({ settings, ...popover }: SettingPopoverProps) 
         label={label}
         value={settings.isolation}
         platform={executionPlatform}
-        unavailable={missing}
+        missing={missing}
         onChoose={isolation => {
           popover.onClose();
           change({ isolation });
         }}
       />
-      {troubles?.process && (
-        <p className="task-popover-hint">{errorMessageText(t, troubles.process)}</p>
-      )}
     </TaskPopover>
   );
+}
+
+/** Asks whenever the levels are shown: the user may just have installed what one of them needs. */
+function useMissingLevels(shown: boolean): ReadonlyMap<string, string> {
+  const t = useT();
+  const { ports } = useApp();
+  const load = shown ? () => ports.sandbox.isolationLevels() : null;
+  const { value: troubles } = useResource(load, [ports]);
+  const machineTrouble = useStore(({ sandbox }) =>
+    sandbox.kind === 'unsupported' ? sandbox.reason : null,
+  );
+  const missing = new Map<string, string>();
+  if (machineTrouble !== null) missing.set('vm', sandboxReasonText(t, machineTrouble));
+  for (const level of ISOLATION_LEVELS) {
+    const trouble = troubles?.[level];
+    if (trouble) missing.set(level, errorMessageText(t, trouble));
+  }
+  return missing;
 }

@@ -1,5 +1,5 @@
 /** A choice among a few explained answers. The arrow keys only move: choosing has consequences. */
-import type { ComponentProps } from 'react';
+import { type ComponentProps, Fragment } from 'react';
 import { OptionCard } from '../kit/option-card.tsx';
 import { moveAmongRows } from './move-among-rows.ts';
 import './option-group.css';
@@ -10,6 +10,8 @@ export interface Option<Value>
     'icon' | 'title' | 'desc' | 'badge' | 'disabled'
   > {
   readonly value: Value;
+  /** Stands below the card, where its text can be selected. */
+  readonly note?: string | undefined;
 }
 
 interface OptionGroupProps<Value> {
@@ -30,14 +32,16 @@ export function OptionGroup<Value extends string>(props: OptionGroupProps<Value>
       className="option-group"
       onKeyDown={event => moveAmongRows(event, '[role="radio"]:enabled')}
     >
-      {options.map(({ value, ...card }) => (
-        <OptionCard
-          {...card}
-          key={value}
-          on={value === chosen}
-          tabIndex={value === tabStop ? 0 : -1}
-          onClick={() => onChoose(value)}
-        />
+      {options.map(({ value, note, ...card }) => (
+        <Fragment key={value}>
+          <OptionCard
+            {...card}
+            on={value === chosen}
+            tabIndex={value === tabStop ? 0 : -1}
+            onClick={() => onChoose(value)}
+          />
+          {note && <p className="option-note">{note}</p>}
+        </Fragment>
       ))}
     </div>
   );

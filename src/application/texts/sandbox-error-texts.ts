@@ -1,6 +1,6 @@
 /** Why a task can't have the sandbox that was chosen for it, and what the user can do about that. */
 import { withDetail } from './legacy-error-texts.ts';
-import type { Translator } from './translator.ts';
+import { hasTextKey, type Translator } from './translator.ts';
 
 const NO_LEVEL = /^isolation level \w+ is unavailable on /;
 const MISSING_PROGRAM = /^(?:bwrap|socat) not found[^`]*(?<commands>`.+`)$/;
@@ -23,6 +23,12 @@ export function sandboxErrorText(t: Translator, message: string): string | null 
   if (!path) return null;
   if (writing) return t('sandbox.refused.writing', { path });
   return t(inside ? 'sandbox.refused.whole' : 'sandbox.refused.folder', { path });
+}
+
+/** For the reason that the state of a sandbox names. */
+export function sandboxReasonText(t: Translator, reason: string): string {
+  const key = `sandbox.reason.${reason}`;
+  return t(hasTextKey(key) ? key : 'sandbox.reason.unknown');
 }
 
 function groupsOf(pattern: RegExp, message: string): Readonly<Record<string, string | undefined>> {
