@@ -1,5 +1,6 @@
 /** The screens of `npm run look`, and how a user gets to each. */
 
+import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import {
   beginConversation,
@@ -24,6 +25,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-summary', open: summariseConversation, scrolls: '.chat-body' },
   ...TROUBLE_SCREENS,
   { name: 'account-menu', open: presses('account.menu') },
+  { name: 'settings-appearance', open: opensSettings('appearance') },
   { name: 'new-project', open: presses('nav.newProject') },
   { name: 'chat-queue', open: runningTask },
   { name: 'chat-question', open: askedQuestion },
@@ -49,6 +51,13 @@ export const SCREENS: readonly Screen[] = [
 /** The control of that name, which may go on with its value after a colon. */
 function presses(key: TextKey): Road {
   return ({ app, t }) => app.click(new RegExp(`^${RegExp.escape(t(key))}(:|$)`));
+}
+
+function opensSettings(section: SettingsSectionId): Road {
+  return async ({ app, t }) => {
+    await app.press('Control+,');
+    await app.click({ css: `.settings-nav [title="${t(`settings.${section}`)}"]` });
+  };
 }
 
 function inTurn(...roads: readonly Road[]): Road {

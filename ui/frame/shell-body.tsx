@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { SignInPage } from '../account/sign-in/sign-in-page.tsx';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { SettingsMount } from '../settings/settings-mount.tsx';
 import { MainLayout } from './main-layout.tsx';
 import { TitleBar } from './title-bar.tsx';
 import { ToastHost } from './toast-host.tsx';
@@ -21,6 +22,7 @@ export function ShellBody() {
       <main ref={body} id="main" className="shell-body" tabIndex={-1}>
         {signedIn ? <MainLayout /> : <SignInPage />}
       </main>
+      <SettingsMount />
     </ToastHost>
   );
 }

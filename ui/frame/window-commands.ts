@@ -12,6 +12,7 @@ interface Shortcut {
 
 const SHORTCUTS: readonly Shortcut[] = [
   { matches: isNewTaskKey, run: app => app.chats.newChat() },
+  { matches: event => shortcutKey(event) === ',', run: app => app.openSettings() },
   { matches: event => shortcutKey(event) === '[', run: app => app.navigation.goBack() },
   { matches: event => shortcutKey(event) === ']', run: app => app.navigation.goForward() },
 ];
@@ -22,6 +23,8 @@ export function WindowCommands({ enabled }: { readonly enabled: boolean }): null
   useEffect(
     () =>
       app.window.onCommand(command => {
+        if (command === 'settings') app.openSettings();
+        if (command === 'about') app.openSettings('about');
         if (!enabled) return;
         if (command === 'new-task') app.chats.newChat();
         if (command === 'new-project') app.patchUi({ projectEditorOpen: true });

@@ -20,6 +20,7 @@ import { createWindowApi } from '../ports/window-api.ts';
 import { ProjectsController } from '../projects/projects-controller.ts';
 import { SandboxController } from '../sandbox/sandbox-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
+import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
 import { DraftPlacement } from '../tasks/draft-placement.ts';
 import { TaskSetup } from '../tasks/task-setup.ts';
@@ -151,7 +152,7 @@ export class AppCore {
     this.patchUi({ view, projectPath: null });
   }
 
-  openSettings(settingsSection = 'account'): void {
+  openSettings(settingsSection: SettingsSectionId = 'account'): void {
     this.patchUi({ settingsOpen: true, settingsSection });
   }
 

@@ -1,4 +1,5 @@
 /** What a window shows at the moment. Each screen adds the keys that it needs. */
+import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import type { TextKey, TextParams } from '../texts/translator.ts';
 
 export type AppView =
@@ -48,7 +49,7 @@ export interface UiState {
   /** The project shown, by its key; on another computer "peer:", its device, ":" and the name. */
   readonly projectPath: string | null;
   readonly settingsOpen: boolean;
-  readonly settingsSection: string;
+  readonly settingsSection: SettingsSectionId;
   readonly searchOpen: boolean;
   /** The words that the search dialog opens with. */
   readonly chatSearch: string;
