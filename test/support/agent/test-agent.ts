@@ -63,8 +63,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
   const settings = { doc, language: () => 'en' as const };
   const auth = { routerUrl: () => router.url };
   const store = new Store(profile);
-  const folders = { machineData: profile, userData: profile };
-  const { sandbox } = createSandbox({ platform, settings, auth, ...folders });
+  const { sandbox } = createSandbox({ platform, settings, auth, userData: profile });
   const hostServices = createHostServices({
     platform,
     settings,
