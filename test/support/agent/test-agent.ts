@@ -63,7 +63,8 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
   const settings = { doc, language: () => 'en' as const };
   const auth = { routerUrl: () => router.url };
   const store = new Store(profile);
-  const { sandbox } = createSandbox({ platform, settings, auth, userData: profile });
+  const folders = { machineData: profile, userData: profile };
+  const { sandbox } = createSandbox({ platform, settings, auth, ...folders });
   const hostServices = createHostServices({
     platform,
     settings,

@@ -1,5 +1,5 @@
 /** Builds the owner of the agents' environment, with the drivers of this system. */
-import { join } from 'node:path';
+
 import { testSwitch } from '../../ports/gates/test-switches.ts';
 import { log } from '../../services/log/log.ts';
 import { GUARDED_SHELLS } from '../../services/opencode/runtime/guarded-shell.ts';
@@ -16,9 +16,6 @@ import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import { fallbackConsent } from './fallback-consent.ts';
 
-/** Of the programs for office documents, once there are any. */
-const DOCUMENTS_DIR_NAME = 'documents';
-
 /** The user has to find the system's question and to answer it. */
 const FIREWALL_REQUEST_TIMEOUT_MS = 2 * 60_000;
 
@@ -26,10 +23,9 @@ export interface SandboxOptions {
   readonly platform: Pick<ShellPlatform, 'os' | 'packaged' | 'messageBox'>;
   readonly settings: Pick<SettingsService, 'doc' | 'language'>;
   readonly auth: { routerUrl(): string };
+  readonly machineData: string;
   /** The folder of the opened profile. */
   readonly userData: string;
-  /** The folder that all profiles share, when it is another one. */
-  readonly machineData?: string;
 }
 
 export interface Sandbox {
@@ -38,15 +34,23 @@ export interface Sandbox {
   fixFirewall(): Promise<boolean>;
 }
 
-export function createSandbox(options: SandboxOptions): Sandbox {
-  const { platform, settings, auth, userData, machineData = userData } = options;
+export function createSandbox({
+  platform,
+  settings,
+  auth,
+  machineData,
+  userData,
+}: SandboxOptions): Sandbox {
   const { os } = platform;
-  const toolFolders = () => [GUARDED_SHELLS, join(machineData, DOCUMENTS_DIR_NAME)];
   const sandbox = new SandboxManager({
     os,
     factories: [
       ...defaultDriverFactories({ userDataDir: userData }),
-      ...platformDriverFactories({ userDataDir: userData, log, toolFolders }),
+      ...platformDriverFactories({
+        userDataDir: userData,
+        machineDir: machineData,
+        toolDirs: [GUARDED_SHELLS],
+      }),
     ],
     confirmFallback,
     limits: () => settings.doc.sandboxLimits ?? DEFAULT_SANDBOX_LIMITS,

@@ -18,6 +18,13 @@ export interface DriverFolders {
   readonly userDataDir: string;
 }
 
+export interface SandboxFolders extends DriverFolders {
+  /** Shared by the profiles of this computer. */
+  readonly machineDir: string;
+  /** Parts of the application that its agents run. */
+  readonly toolDirs: readonly string[];
+}
+
 /** Of the levels that are the same thing on every system that has them. */
 export function defaultDriverFactories({ userDataDir }: DriverFolders): readonly DriverFactory[] {
   return [
@@ -29,14 +36,24 @@ export function defaultDriverFactories({ userDataDir }: DriverFolders): readonly
   ];
 }
 
-/** What the process sandboxes show to their guests besides the granted folders. */
-export interface ProcessSandboxOptions extends DriverFolders {
-  readonly log: (line: string) => void;
-  /** The application's own folders with what agents and their engine run. */
-  readonly toolFolders: () => readonly string[];
-}
-
 /** Of the level "process", which every system brings about in its own way. */
-export function platformDriverFactories(options: ProcessSandboxOptions): readonly DriverFactory[] {
-  return [{ level: 'process', platform: ['darwin'], create: () => new SeatbeltDriver(options) }];
+export function platformDriverFactories({
+  userDataDir,
+  machineDir,
+  toolDirs,
+}: SandboxFolders): readonly DriverFactory[] {
+  const workRoot = join(userDataDir, 'work');
+  const documents = join(machineDir, 'documents');
+  return [
+    {
+      level: 'process',
+      platform: ['darwin'],
+      create: () =>
+        new SeatbeltDriver({
+          userDataDir,
+          workRoot,
+          toolPaths: [documents, '/Applications/LibreOffice.app', ...toolDirs],
+        }),
+    },
+  ];
 }

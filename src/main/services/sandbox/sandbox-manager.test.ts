@@ -108,9 +108,8 @@ test('an environment that did not stop has to, before anything else is done with
 });
 
 test('levels that this version does not serve are refused with their reason', async () => {
-  const folders = { userDataDir: temporaryFolder(), log() {}, toolFolders: () => [] };
+  const folders = { userDataDir: temporaryFolder(), machineDir: temporaryFolder(), toolDirs: [] };
   const { sandbox } = managerOf({
-    os: 'freebsd',
     factories: [...defaultDriverFactories(folders), ...platformDriverFactories(folders)],
   });
   await expect(sandbox.ensure('vm', [], ONLY_ROUTER, {})).rejects.toThrow(
@@ -119,8 +118,8 @@ test('levels that this version does not serve are refused with their reason', as
   await expect(sandbox.ensure('process', [], ONLY_ROUTER, {})).rejects.toThrow(
     'isolation-level-unavailable',
   );
-  const { vm, process } = await sandbox.availableLevels();
-  expect([vm.reason, process.reason]).toEqual(['tool-missing', 'tool-missing']);
+  const { vm, process, none } = await sandbox.availableLevels();
+  expect([vm.reason, process.reason, none.ok]).toEqual(['tool-missing', 'tool-missing', true]);
 });
 
 interface Faults {

@@ -23,6 +23,7 @@ function macDriver(options: Partial<SeatbeltDriverOptions> = {}) {
   const removed: string[] = [];
   const driver = new SeatbeltDriver({
     userDataDir: '/Users/me/Verdal',
+    workRoot: '/Users/me/Verdal/work',
     homeDir: '/Users/me',
     platform: 'darwin',
     realpath: path => REAL_PATHS[path] ?? path,

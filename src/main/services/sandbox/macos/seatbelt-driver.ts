@@ -34,8 +34,6 @@ import { isMissingTool, trimDetail } from '../tool-probes.ts';
 import { assertGrantableMac } from './seatbelt-grants.ts';
 import { SYSTEM_READ_SUBPATHS, seatbeltProfile } from './seatbelt-profile.ts';
 
-/** Reads and writes office documents for agents. */
-const OFFICE_SUITE = '/Applications/LibreOffice.app';
 const PREFLIGHT_PROBE_TIMEOUT_MS = 15_000;
 const SEARCHED_DIRS = [
   '/usr/bin',
@@ -49,8 +47,9 @@ const SEARCHED_DIRS = [
 export interface SeatbeltDriverOptions {
   /** The profile's folder. */
   readonly userDataDir: string;
-  /** The application's own folders with programs for guests. */
-  readonly toolFolders?: () => readonly string[];
+  readonly workRoot: string;
+  /** What agents may read and run besides the system's own programs. */
+  readonly toolPaths?: readonly string[];
   readonly exec?: typeof defaultExec;
   readonly spawn?: typeof defaultSpawn;
   readonly fs?: Pick<SandboxFiles, 'makeFolder' | 'remove'>;
@@ -92,13 +91,12 @@ export class SeatbeltDriver implements SandboxDriver {
   readonly #stateHome: string;
   readonly #temporaryDir: string;
   readonly #processes = new SandboxProcesses();
-  /** Real paths, as they were at the last start. */
-  #toolPaths: readonly string[] = [];
+  #toolPaths: readonly string[];
   #startedAt: number | null = null;
 
   constructor(options: SeatbeltDriverOptions) {
     this.#options = {
-      toolFolders: () => [],
+      toolPaths: [],
       exec: defaultExec,
       spawn: defaultSpawn,
       fs: nodeFs,
@@ -110,7 +108,8 @@ export class SeatbeltDriver implements SandboxDriver {
       assertPortFree: assertLoopbackPortFree,
       ...options,
     };
-    this.workdir = join(options.userDataDir, 'work');
+    this.workdir = options.workRoot;
+    this.#toolPaths = this.#options.toolPaths;
     this.#stateHome = processSandboxLayout(options.userDataDir, 'seatbelt', posix).storage;
     this.#temporaryDir = join(this.#stateHome, 'tmp');
   }
@@ -143,7 +142,7 @@ export class SeatbeltDriver implements SandboxDriver {
   }
 
   async start(mounts: readonly Mount[], network: NetworkSetup): Promise<void> {
-    const { realpath, toolFolders } = this.#options;
+    const { realpath, toolPaths } = this.#options;
     const granted = mounts.map(mount => {
       assertHostPath(mount.hostPath, 'mount');
       return { ...mount, hostPath: realpath(mount.hostPath) };
@@ -151,7 +150,7 @@ export class SeatbeltDriver implements SandboxDriver {
     for (const { hostPath, mode } of granted) this.#assertGrantable(hostPath, mode);
     this.mounts = granted;
     this.network = network;
-    this.#toolPaths = [...toolFolders(), OFFICE_SUITE].map(realpath);
+    this.#toolPaths = toolPaths.map(realpath);
     await this.#makeFolders();
     this.#startedAt = Date.now();
     this.#processes.start();
@@ -206,8 +205,7 @@ export class SeatbeltDriver implements SandboxDriver {
   }
 
   guestPath(hostPath: string): string | null {
-    const granted = this.mounts.map(mount => mount.hostPath);
-    const visible = [this.workdir, ...granted, ...this.#toolPaths];
+    const visible = [this.workdir, ...this.mounts.map(mount => mount.hostPath)];
     const isVisible = hostPath === GUEST_WORK_DIR || isInsideAny(hostPath, visible, 'darwin');
     return isVisible ? hostPath : null;
   }
