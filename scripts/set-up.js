@@ -92,6 +92,8 @@ function neededPrograms(forTests) {
     { package: 'xdg-utils', places: ['xdg-open'] },
     { package: 'libglib2.0-bin', places: ['gio'] },
     { package: 'libsecret-tools', places: ['secret-tool'] },
+    { package: 'bubblewrap', places: ['bwrap'] },
+    { package: 'socat', places: ['socat'] },
   );
   if (forTests || !process.env.DISPLAY) {
     programs.push(

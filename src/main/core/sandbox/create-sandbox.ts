@@ -2,7 +2,9 @@
 
 import { testSwitch } from '../../ports/gates/test-switches.ts';
 import { log } from '../../services/log/log.ts';
+import { engineHome } from '../../services/opencode/engine-home.ts';
 import { GUARDED_SHELLS } from '../../services/opencode/runtime/guarded-shell.ts';
+import { searchProgramFolder } from '../../services/opencode/search-program.ts';
 import { execCollect } from '../../services/sandbox/child-process.ts';
 import {
   defaultDriverFactories,
@@ -49,7 +51,10 @@ export function createSandbox({
       ...platformDriverFactories({
         userDataDir: userData,
         machineDir: machineData,
-        toolDirs: [GUARDED_SHELLS],
+        toolDirs: [GUARDED_SHELLS, searchProgramFolder(), engineHome(userData).configHome].filter(
+          folder => folder !== null,
+        ),
+        log,
       }),
     ],
     confirmFallback,

@@ -32,6 +32,8 @@ const MIGRATED = '.migrated-from-shared';
 const WINDOWS_PATH = /\\|^[A-Za-z]:/;
 /** Tells the engine that it has what plugins need: it would ask the package registry at every start. */
 const INSTALLED = { packages: { '': { dependencies: { '@opencode-ai/plugin': '*' } } } };
+/** The engine would write one itself, and fails where a sandbox lets it only read. */
+const IGNORE_ALL = '*\n';
 /** The models of all other providers, which it would read for seconds before it finds ours. */
 const OTHER_MODELS = {};
 
@@ -61,11 +63,9 @@ async function prepare(
   home: EngineHome,
   { log, hostHome = homedir(), env = process.env }: EngineHomeOptions,
 ): Promise<void> {
-  const { configDir, cacheHome, stateHome, dataHome } = home;
-  const packages = join(configDir, 'node_modules');
-  await Promise.all([packages, cacheHome, stateHome, dataHome].map(createFolder));
-  await writeFile(join(configDir, 'package-lock.json'), JSON.stringify(INSTALLED));
-  await writeFile(modelList(home), JSON.stringify(OTHER_MODELS));
+  const { cacheHome, stateHome, dataHome } = home;
+  await prepareEngineConfig(home);
+  await Promise.all([cacheHome, stateHome, dataHome].map(createFolder));
   const data = join(dataHome, ENGINE);
   const marker = join(dataHome, MIGRATED);
   if (await isTaken(marker)) return createFolder(data);
@@ -73,6 +73,14 @@ async function prepare(
   if (!(await isTaken(data)) && holdsHistory(shared)) await migrateHistory(shared, data, log);
   await createFolder(data);
   await writeFileAtomic(marker, `${new Date().toISOString()}\n`);
+}
+
+/** What the engine finds where it looks for the user's configuration. */
+export async function prepareEngineConfig(home: EngineHome): Promise<void> {
+  await createFolder(join(home.configDir, 'node_modules'));
+  await writeFile(join(home.configDir, 'package-lock.json'), JSON.stringify(INSTALLED));
+  await writeFile(join(home.configDir, '.gitignore'), IGNORE_ALL);
+  await writeFile(modelList(home), JSON.stringify(OTHER_MODELS));
 }
 
 async function createFolder(path: string): Promise<void> {
@@ -85,11 +93,17 @@ async function isTaken(path: string): Promise<boolean> {
 
 export function engineHomeEnv(home: EngineHome): Readonly<Record<string, string>> {
   return {
-    XDG_CONFIG_HOME: home.configHome,
-    OPENCODE_CONFIG_DIR: home.configDir,
+    ...engineConfigEnv(home),
     XDG_DATA_HOME: home.dataHome,
     XDG_CACHE_HOME: home.cacheHome,
     XDG_STATE_HOME: home.stateHome,
+  };
+}
+
+export function engineConfigEnv(home: EngineHome): Readonly<Record<string, string>> {
+  return {
+    XDG_CONFIG_HOME: home.configHome,
+    OPENCODE_CONFIG_DIR: home.configDir,
     OPENCODE_MODELS_PATH: modelList(home),
   };
 }

@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import type { Isolation } from '../../../domain/tasks/task-settings.ts';
 import { HostDriver } from './host-driver.ts';
+import { BwrapDriver } from './linux/bwrap-driver.ts';
 import { SeatbeltDriver } from './macos/seatbelt-driver.ts';
 import type { SandboxDriver } from './sandbox-driver.ts';
 
@@ -18,11 +19,12 @@ export interface DriverFolders {
   readonly userDataDir: string;
 }
 
-export interface SandboxFolders extends DriverFolders {
+export interface ProcessSandboxOptions extends DriverFolders {
   /** Shared by the profiles of this computer. */
   readonly machineDir: string;
   /** Parts of the application that its agents run. */
   readonly toolDirs: readonly string[];
+  readonly log: (line: string) => void;
 }
 
 /** Of the levels that are the same thing on every system that has them. */
@@ -41,7 +43,8 @@ export function platformDriverFactories({
   userDataDir,
   machineDir,
   toolDirs,
-}: SandboxFolders): readonly DriverFactory[] {
+  log,
+}: ProcessSandboxOptions): readonly DriverFactory[] {
   const workRoot = join(userDataDir, 'work');
   const documents = join(machineDir, 'documents');
   return [
@@ -54,6 +57,11 @@ export function platformDriverFactories({
           workRoot,
           toolPaths: [documents, '/Applications/LibreOffice.app', ...toolDirs],
         }),
+    },
+    {
+      level: 'process',
+      platform: ['linux'],
+      create: () => new BwrapDriver({ userDataDir, toolDirs: [documents, ...toolDirs], log }),
     },
   ];
 }

@@ -108,9 +108,11 @@ test('an environment that did not stop has to, before anything else is done with
 });
 
 test('levels that this version does not serve are refused with their reason', async () => {
-  const folders = { userDataDir: temporaryFolder(), machineDir: temporaryFolder(), toolDirs: [] };
+  const folders = { userDataDir: temporaryFolder(), machineDir: temporaryFolder() };
+  const options = { ...folders, toolDirs: [], log() {} };
   const { sandbox } = managerOf({
-    factories: [...defaultDriverFactories(folders), ...platformDriverFactories(folders)],
+    os: 'freebsd',
+    factories: [...defaultDriverFactories(folders), ...platformDriverFactories(options)],
   });
   await expect(sandbox.ensure('vm', [], ONLY_ROUTER, {})).rejects.toThrow(
     'isolation-vm-requires-windows',
@@ -118,8 +120,8 @@ test('levels that this version does not serve are refused with their reason', as
   await expect(sandbox.ensure('process', [], ONLY_ROUTER, {})).rejects.toThrow(
     'isolation-level-unavailable',
   );
-  const { vm, process, none } = await sandbox.availableLevels();
-  expect([vm.reason, process.reason, none.ok]).toEqual(['tool-missing', 'tool-missing', true]);
+  const { vm, process } = await sandbox.availableLevels();
+  expect([vm.reason, process.reason]).toEqual(['tool-missing', 'tool-missing']);
 });
 
 interface Faults {

@@ -4,7 +4,7 @@ import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { startTestAgent } from '../../../../../test/support/agent/test-agent.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import { ripgrepPath } from './engine-variables.ts';
+import { ripgrepPath } from '../../opencode/search-program.ts';
 
 test('agents search files without the network where the computer has no program for it', async context => {
   if (ripgrepPath() === null) return context.skip();

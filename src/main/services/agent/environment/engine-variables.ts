@@ -1,21 +1,21 @@
 /** The environment variables that the engine needs where it runs, besides those of every engine. */
-import { createRequire } from 'node:module';
 import { delimiter, dirname } from 'node:path';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import {
+  engineConfigEnv,
   engineHome,
   engineHomeEnv,
   managedConfigEnv,
+  prepareEngineConfig,
   prepareEngineHome,
 } from '../../opencode/engine-home.ts';
+import { searchProgramFolder } from '../../opencode/search-program.ts';
 import { PATH_PREPEND_ENV } from '../../sandbox/driver-env.ts';
 import { GUEST_IMAGE_DIR } from '../../sandbox/guest-paths.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentOptions } from '../agent-options.ts';
 
 type Variables = Readonly<Record<string, string>>;
-
-const { resolve } = createRequire(import.meta.url);
 
 export async function engineVariables(
   options: AgentOptions,
@@ -30,19 +30,23 @@ export async function engineVariables(
   const documents = settings.tools.documents ? options.documents : undefined;
   const soffice = documents?.current()?.soffice;
   // The kit's programs are found also when it gets ready only later.
-  const programs = [documents?.binDir, onHost && searchProgram()].filter(Boolean);
+  const programs = [documents?.binDir, searchProgramFolder()].filter(Boolean);
   return {
     ...managedConfigEnv(program),
-    ...(onHost && (await hostHome(options))),
+    ...(onHost ? await hostHome(options) : await guestConfig(options)),
     ...(programs.length > 0 && { [PATH_PREPEND_ENV]: programs.join(delimiter) }),
     ...(soffice && { TARN_SOFFICE: soffice }),
   };
 }
 
-/** The engine fetches one from the network, at its first search, when it finds none. */
-function searchProgram(): string | null {
-  const path = ripgrepPath();
-  return path && dirname(path);
+/**
+ * A sandbox brings the other folders of its engine, which would look for plugins and for the models
+ * of others at each start if it found no configuration.
+ */
+async function guestConfig({ workRoot }: AgentOptions): Promise<Variables> {
+  const home = engineHome(dirname(workRoot));
+  await prepareEngineConfig(home);
+  return engineConfigEnv(home);
 }
 
 async function hostHome({ workRoot, engineHostHome, log }: AgentOptions): Promise<Variables> {
@@ -52,14 +56,4 @@ async function hostHome({ workRoot, engineHostHome, log }: AgentOptions): Promis
     ...(engineHostHome !== undefined && { hostHome: engineHostHome, env: {} }),
   });
   return engineHomeEnv(home);
-}
-
-/** The program that searches in files; null on computers for which we have none. */
-export function ripgrepPath(): string | null {
-  const program = process.platform === 'win32' ? 'rg.exe' : 'rg';
-  try {
-    return resolve(`@vscode/ripgrep-${process.platform}-${process.arch}/bin/${program}`);
-  } catch {
-    return null;
-  }
 }

@@ -1,0 +1,82 @@
+/**
+ * The scripts around a program in the sandbox. The guest has a loopback of its own: what runs there
+ * reaches the services of this computer, and is reached, through sockets in shared folders.
+ */
+import type { Environment } from '../driver-env.ts';
+import { isGuestEnvironmentName } from '../guest-commands.ts';
+import { GUEST_RUN_DIR } from '../guest-paths.ts';
+import { GUEST_SERVICE_PORTS } from '../service-urls.ts';
+
+export const GUEST_ENV_FILE = '/run/tarn.env';
+export const GUEST_SERVE_DIR = '/run/tarn-serve';
+/** In a folder with sockets: where a server can be reached. */
+export const SERVER_SOCKET = 'server.sock';
+/** In the folder with the sockets of this computer's services: those of preview servers. */
+export const PORTS_DIR = 'ports';
+
+/** The port inside on which a server listens that is to be reached from outside. */
+export const SERVE_PORT_ENV = 'TARN_SERVE_PORT';
+/** Preview servers don't look for other preview servers. */
+export const NO_PORTS_ENV = 'TARN_NO_PORTS';
+export const SECCOMP_FILTER_ENV = 'TARN_SECCOMP_FILTER';
+
+const SERVED_PORTS = Object.entries(GUEST_SERVICE_PORTS)
+  .map(([service, port]) => `${service}:${port}`)
+  .join(' ');
+
+/** A client may say that it has no more to ask, long before it has its answer. */
+const SOCAT = 'socat -t 600';
+
+/** Opens the ways in and out, and becomes the program. */
+export const BRIDGE_WRAPPER = `
+[ ! -f ${GUEST_ENV_FILE} ] || . ${GUEST_ENV_FILE}
+listen() {
+  ${SOCAT} "TCP-LISTEN:$1,bind=127.0.0.1,fork,reuseaddr" "UNIX-CONNECT:$2" </dev/null >/dev/null 2>&1 &
+}
+for served in ${SERVED_PORTS}; do
+  socket=${GUEST_RUN_DIR}/\${served%:*}.sock
+  [ ! -S "$socket" ] || listen "\${served#*:}" "$socket"
+done
+if [ -n "$${SERVE_PORT_ENV}" ]; then
+  ${SOCAT} "UNIX-LISTEN:${GUEST_SERVE_DIR}/${SERVER_SOCKET},fork,mode=600,unlink-early" "TCP:127.0.0.1:$${SERVE_PORT_ENV}" </dev/null >/dev/null 2>&1 &
+fi
+unset ${SERVE_PORT_ENV}
+watch_ports() {
+  listeners=
+  while :; do
+    kept=
+    for listener in $listeners; do
+      if [ -S "${GUEST_RUN_DIR}/${PORTS_DIR}/\${listener%:*}.sock" ] && kill -0 "\${listener#*:}"; then
+        kept="$kept $listener"
+      else
+        kill "\${listener#*:}"
+      fi
+    done
+    listeners=$kept
+    for socket in ${GUEST_RUN_DIR}/${PORTS_DIR}/*.sock; do
+      port=\${socket##*/}
+      port=\${port%.sock}
+      case $port in '' | *[!0-9]*) continue ;; esac
+      [ -S "$socket" ] || continue
+      case "$listeners " in *" $port:"*) continue ;; esac
+      listen "$port" "$socket"
+      listeners="$listeners $port:$!"
+    done
+    sleep 1
+  done
+}
+[ -n "$${NO_PORTS_ENV}" ] || watch_ports </dev/null >/dev/null 2>&1 &
+unset ${NO_PORTS_ENV}
+exec "$@"
+`;
+
+/** Bubblewrap takes the filter from a file that is already open. */
+export const SECCOMP_LAUNCHER = `exec 3<"$${SECCOMP_FILTER_ENV}" && exec bwrap "$@"`;
+
+/** Leaves out what would break the file. */
+export function envFileScript(env: Readonly<Environment>): string {
+  return Object.entries(env)
+    .filter(([name, value]) => isGuestEnvironmentName(name) && !/[\0\r\n]/.test(value))
+    .map(([name, value]) => `export ${name}='${value.replaceAll("'", "'\\''")}'\n`)
+    .join('');
+}
