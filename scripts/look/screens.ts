@@ -25,7 +25,11 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-summary', open: summariseConversation, scrolls: '.chat-body' },
   ...TROUBLE_SCREENS,
   { name: 'account-menu', open: presses('account.menu') },
+  { name: 'settings-account', open: opensSettings('account') },
+  { name: 'settings-usage', open: inTurn(finishedTask, opensSettings('usage')) },
   { name: 'settings-appearance', open: opensSettings('appearance') },
+  { name: 'settings-about', open: opensSettings('about') },
+  { name: 'settings-search', open: inTurn(opensSettings('account'), searchesSettings) },
   { name: 'new-project', open: presses('nav.newProject') },
   { name: 'chat-queue', open: runningTask },
   { name: 'chat-question', open: askedQuestion },
@@ -58,6 +62,11 @@ function opensSettings(section: SettingsSectionId): Road {
     await app.press('Control+,');
     await app.click({ css: `.settings-nav [title="${t(`settings.${section}`)}"]` });
   };
+}
+
+async function searchesSettings({ app, t }: Stage): Promise<void> {
+  await app.click(t('settings.search'));
+  await app.type(t('settings.account').slice(0, 2));
 }
 
 function inTurn(...roads: readonly Road[]): Road {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { type ResourceRequest, useRequest } from './resource-request.ts';
 
 export interface ResourceState<Value> {
@@ -79,11 +79,8 @@ export function useResource<Value>(
   }, [request, paused, reuseOnResume]);
 
   const shown = shownState(state, request);
-  return {
-    ...shown,
-    loading: shown.loading && !paused,
-    reload: () => setRevision(last => last + 1),
-  };
+  const reload = useCallback(() => setRevision(last => last + 1), []);
+  return { ...shown, loading: shown.loading && !paused, reload };
 }
 
 function shownState<Value>(

@@ -4,9 +4,13 @@
  */
 import type { ComponentType } from 'react';
 import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
+import { hasFreeQuota } from '../../src/domain/models/model-choice.ts';
 import type { IconName } from '../kit/icon-paths.ts';
+import { AboutSection } from './about/about-section.tsx';
+import { AccountSection } from './account/account-section.tsx';
 import { AppearanceSection } from './appearance/appearance-section.tsx';
 import type { SearchLabels } from './search/search-labels.ts';
+import { UsageSection } from './usage/usage-section.tsx';
 
 export const SETTINGS_GROUPS = ['account', 'agent', 'access', 'places', 'app'] as const;
 
@@ -24,6 +28,44 @@ export interface SettingsSection {
 }
 
 export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsSection } = {
+  account: {
+    group: 'account',
+    icon: 'user',
+    component: AccountSection,
+    search: ({ capabilities, state: { auth, balance } }) => {
+      const signedIn = auth.kind === 'signed-in';
+      const figures = signedIn && balance !== null;
+      return [
+        'settings.account.device',
+        'settings.account.key',
+        'settings.account.cabinet',
+        !capabilities.controlled && 'settings.account.signOut',
+        signedIn && 'settings.account.money',
+        signedIn && 'account.topUp',
+        figures && 'account.available',
+        figures && 'account.balance',
+        figures && 'account.held',
+        figures && hasFreeQuota(balance.freeQuota) && 'account.freeTokens',
+      ];
+    },
+  },
+  usage: {
+    group: 'account',
+    icon: 'chart',
+    component: UsageSection,
+    search: ({ loaded: { usage } }) => {
+      const summary = usage.resource.error ? null : usage.resource.value;
+      return [
+        'usage.period',
+        'usage.device',
+        'usage.device.today',
+        'usage.device.week',
+        'usage.device.month',
+        summary !== null && summary.models.length > 0 && 'usage.byModel',
+        summary !== null && summary.top.length > 0 && 'usage.topTasks',
+      ];
+    },
+  },
   appearance: {
     group: 'app',
     icon: 'sun',
@@ -34,5 +76,11 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
       'settings.appearance.language',
       'settings.appearance.stepDetails',
     ],
+  },
+  about: {
+    group: 'app',
+    icon: 'info',
+    component: AboutSection,
+    search: () => ['settings.about.site'],
   },
 };

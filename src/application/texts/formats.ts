@@ -105,3 +105,16 @@ export function durationText(t: Translator, milliseconds: number): string {
   if (minutes < 60) return [...unit('minute', minutes), ...unit('second', seconds % 60)].join(' ');
   return [...unit('hour', Math.floor(minutes / 60)), ...unit('minute', minutes % 60)].join(' ');
 }
+
+/** How long ago something was. Each unit is rounded before it gives way to the next. */
+export function relativeTimeText(t: Translator, then: number, now: number): string {
+  const minutes = Math.round(Math.max(0, now - then) / 60_000);
+  if (minutes < 1) return t('time.now');
+  if (minutes < 60) return t('time.minutes', { n: minutes });
+  const hours = Math.round(minutes / 60);
+  if (hours < 24) return t('time.hours', { n: hours });
+  const days = Math.round(hours / 24);
+  if (days === 1) return t('time.yesterday');
+  if (days < 30) return t('time.days', { n: days });
+  return new Date(then).toLocaleDateString(uiLocale(t.language));
+}

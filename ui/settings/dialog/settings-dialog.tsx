@@ -1,11 +1,17 @@
 /** All settings of the application: its sections at the side, the chosen one beside them. */
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import type { SettingsSectionId } from '../../../src/application/settings/settings-sections.ts';
 import { useApp, useCapabilities, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
-import { classNames } from '../../kit/class-names.ts';
-import { Icon } from '../../kit/icon.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { Dialog } from '../../kit/overlays/dialog.tsx';
-import { navigationLabel, sectionToShow, settingsNavGroups } from './navigation.ts';
+import { type FoundSetting, leadToSetting } from '../search/found-setting.ts';
+import { SearchResults } from '../search/search-results.tsx';
+import type { SearchResult } from '../search/settings-search.ts';
+import { useSettingsSearch } from '../search/use-settings-search.ts';
+import { isLoading, LoadedSettingsProvider, useLoadSettings } from './loaded-settings.tsx';
+import { sectionToShow } from './navigation.ts';
+import { SettingsNavigation } from './settings-navigation.tsx';
 import './settings-dialog.css';
 
 interface SettingsDialogProps {
@@ -33,45 +39,68 @@ export function SettingsDialog({ open, onClose }: SettingsDialogProps) {
 function SettingsContent({ onClose }: { readonly onClose: () => void }) {
   const t = useT();
   const app = useApp();
-  const capabilities = useCapabilities();
   const asked = useStore(({ ui }) => ui.settingsSection);
-  const { id, section } = sectionToShow(asked, capabilities);
+  const { id, section } = sectionToShow(asked, useCapabilities());
+  const [query, setQuery] = useState('');
+  const [found, setFound] = useState<FoundSetting | null>(null);
+  const loaded = useLoadSettings(id, query);
+  const results = useSettingsSearch(query, loaded);
+  const heading = useRef<HTMLHeadingElement>(null);
+  const body = useRef<HTMLDivElement>(null);
+  const isSearching = query.trim() !== '';
+  useLeadToSetting(found, heading, body);
+
+  const show = (section: SettingsSectionId, result?: SearchResult) => {
+    setFound(result ? { result, opener: document.activeElement } : null);
+    setQuery('');
+    app.openSettings(section);
+  };
+
   return (
-    <>
-      <nav className="settings-nav" aria-label={t('settings.title')}>
-        <p className="settings-nav-title" aria-hidden="true">
-          {t('settings.title')}
-        </p>
-        {settingsNavGroups(capabilities).map(group => (
-          <fieldset key={group.id} className="settings-nav-group">
-            <legend>{t(`settings.group.${group.id}`)}</legend>
-            {group.sections.map(entry => (
-              <button
-                key={entry.id}
-                type="button"
-                className={classNames('settings-nav-entry', entry.id === id && 'is-current')}
-                aria-current={entry.id === id ? 'page' : undefined}
-                title={t(`settings.${entry.id}`)}
-                onClick={() => app.openSettings(entry.id)}
-              >
-                <Icon name={entry.icon} size={18} />
-                {navigationLabel(t, entry.id)}
-              </button>
-            ))}
-          </fieldset>
-        ))}
-      </nav>
+    <LoadedSettingsProvider value={loaded}>
+      <SettingsNavigation
+        current={isSearching ? null : id}
+        query={query}
+        onQuery={text => {
+          setFound(null);
+          setQuery(text);
+        }}
+        onEnter={() => {
+          if (results[0]) show(results[0].section, results[0]);
+          return results.length > 0;
+        }}
+        onOpen={show}
+      />
       <div className="settings-main">
         <div className="settings-head">
-          <h3 tabIndex={-1} data-autofocus="">
-            {t(`settings.${id}`)}
+          <h3 ref={heading} tabIndex={-1} data-autofocus="">
+            {t(isSearching ? 'settings.searchResults' : `settings.${id}`)}
           </h3>
           <IconButton icon="x" label={t('common.close')} onClick={onClose} />
         </div>
-        <div key={id} className="settings-body">
+        {isSearching && (
+          <SearchResults
+            results={results}
+            isLoading={isLoading(loaded)}
+            onOpen={result => show(result.section, result)}
+          />
+        )}
+        {/* A search ends nothing that was begun on the page. */}
+        <div key={id} ref={body} className="settings-body" hidden={isSearching}>
           <section.component />
         </div>
       </div>
-    </>
+    </LoadedSettingsProvider>
   );
+}
+
+function useLeadToSetting(
+  found: FoundSetting | null,
+  heading: RefObject<HTMLElement | null>,
+  body: RefObject<HTMLElement | null>,
+): void {
+  useEffect(() => {
+    if (!found || !heading.current || !body.current) return;
+    return leadToSetting(found, { heading: heading.current, body: body.current });
+  }, [found, heading, body]);
 }

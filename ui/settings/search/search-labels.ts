@@ -2,10 +2,12 @@
 import type { AppState } from '../../../src/application/app/app-state.ts';
 import type { Capabilities } from '../../../src/application/ports/capabilities.ts';
 import type { TextKey } from '../../../src/application/texts/translator.ts';
+import type { LoadedSettings } from '../dialog/loaded-settings.tsx';
 
 export interface SearchScope {
   readonly capabilities: Capabilities;
   readonly state: AppState;
+  readonly loaded: LoadedSettings;
 }
 
 /** The element of the page that the search leads to, where its text alone doesn't tell it apart. */

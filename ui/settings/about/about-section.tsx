@@ -1,0 +1,31 @@
+/** What this application is, and who makes it. */
+import { PRODUCT_URL } from '../../../src/shared/build-settings.ts';
+import { useApp } from '../../app/app-context.tsx';
+import { useT } from '../../app/use-t.ts';
+import { Button } from '../../kit/button.tsx';
+import { Logo } from '../../kit/logo.tsx';
+import './about-section.css';
+
+export function AboutSection() {
+  const t = useT();
+  const app = useApp();
+  const year = new Date().getFullYear();
+  return (
+    <div className="about-product">
+      <Logo size="lg" />
+      <div className="about-words">
+        <strong>{t('settings.about.productName')}</strong>
+        {/* Another computer may run another version. */}
+        {!app.capabilities.controlled && (
+          <span className="about-version">
+            {t('settings.about.version')} {app.version}
+          </span>
+        )}
+        <span>{t('common.copyright', { year, name: t('settings.about.companyName') })}</span>
+      </div>
+      <Button icon="externalLink" onClick={() => app.openExternal(PRODUCT_URL)}>
+        {t('settings.about.site')}
+      </Button>
+    </div>
+  );
+}
