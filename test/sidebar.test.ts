@@ -20,7 +20,7 @@ test('a project, its chat and what was archived are found again the next day', a
   await today.click('Add folder');
   await today.see('Read and write');
   await today.click(inside('.dialog-foot', 'Create project'));
-  await today.gone('Source folders');
+  await today.click('New task in this project');
   await today.see('Stand-in Large');
   await today.type('Plan the beds\n');
   await today.see('It is done');
@@ -32,11 +32,12 @@ test('a project, its chat and what was archived are found again the next day', a
 
   const tomorrow = await start();
   await tomorrow.click(inProjects('Garden'));
-  await tomorrow.click(inProjects('Plans'));
+  await tomorrow.click(inside('.chat-table', 'Plans'));
   await tomorrow.see('It is done');
   await tomorrow.click(/^Account menu/);
   await tomorrow.click('Archive and deleted');
   await tomorrow.click('Bring back');
   await tomorrow.press('Escape');
-  await tomorrow.see(inProjects('Plans (copy)'));
+  await tomorrow.click(inProjects('Garden'));
+  await tomorrow.see(inside('.chat-table', 'Plans (copy)'));
 });

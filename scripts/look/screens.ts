@@ -9,6 +9,7 @@ import {
   unfoldConversation,
 } from './conversation.ts';
 import { askedQuestion, finishedTask, runningTask } from './first-task.ts';
+import { keepManyChats } from './many-chats.ts';
 import type { Road, Screen, Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
 import { TROUBLE_SCREENS } from './trouble-screens.ts';
@@ -47,6 +48,11 @@ export const SCREENS: readonly Screen[] = [
     ),
   },
   { name: 'chat-without-list', open: inTurn(finishedTask, presses('chats.collapse')) },
+  { name: 'all-chats', open: inTurn(keepManyChats, presses('nav.allChats')) },
+  { name: 'all-chats-chosen', open: inTurn(keepManyChats, presses('nav.allChats'), chooseChats) },
+  { name: 'project', open: inTurn(keepManyChats, openProject) },
+  { name: 'search', open: inTurn(keepManyChats, presses('nav.search')) },
+  { name: 'search-found', open: inTurn(keepManyChats, presses('nav.search'), typeFirstLetters) },
   { name: 'controls', open: showControls, scrolls: '.storybook' },
   { name: 'controls-menu', open: stage => pressSpecimen(stage, 'Menu, Popover') },
   { name: 'controls-dialog', open: stage => pressSpecimen(stage, 'Dialog') },
@@ -73,6 +79,22 @@ function inTurn(...roads: readonly Road[]): Road {
   return async stage => {
     for (const road of roads) await road(stage);
   };
+}
+
+async function openProject({ app }: Stage): Promise<void> {
+  await app.click({ css: '.sidebar-group .sidebar-row-main' });
+  await app.see({ css: '.project-figures' });
+}
+
+async function typeFirstLetters({ app, t }: Stage): Promise<void> {
+  await app.type(t.language === 'ru' ? 'ярм' : 'fair');
+  await app.gone(t('search.loading'));
+}
+
+async function chooseChats({ app }: Stage): Promise<void> {
+  await app.see({ css: '.chat-table-row' });
+  await app.evaluate(`document.querySelectorAll('.chat-table-row > .bulk-box')[1].click()`);
+  await app.evaluate(`document.querySelectorAll('.chat-table-row > .bulk-box')[3].click()`);
 }
 
 async function openChatMenu({ app }: Stage): Promise<void> {

@@ -4,6 +4,7 @@ import { useT } from '../app/use-t.ts';
 import { ChatPage } from '../chats/chat-page.tsx';
 import { NewTaskPage } from '../chats/new-task-page.tsx';
 import { Suspended } from '../routes/lazy-views.tsx';
+import { SearchDialogHost } from '../search/search-dialog.tsx';
 import { Sidebar } from '../sidebar/sidebar.tsx';
 import { StatusBanners } from './status-banners.tsx';
 import { VIEWS } from './views.ts';
@@ -19,6 +20,7 @@ export const MainLayout = memo(function MainLayout() {
         <StatusBanners />
         <ShownView />
       </section>
+      <SearchDialogHost />
     </div>
   );
 });

@@ -1,4 +1,7 @@
+import type { ReactNode } from 'react';
+import { folderName } from '../../src/application/projects/derive-projects.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
+import { projectKey } from '../../src/domain/projects/projects.ts';
 import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
@@ -27,7 +30,7 @@ export function TitleBar({ main, dark = false }: TitleBarProps) {
       )}
     >
       {main && <Navigation />}
-      {main && <TaskTitle />}
+      {main && <ShownTitle />}
       {windowControls && !isMac && <CaptionButtons dark={dark} />}
     </header>
   );
@@ -67,19 +70,50 @@ function Navigation() {
   );
 }
 
-/** Hidden from screen readers: the page has its own heading. */
+/** Of the task or the project that is shown. Hidden from screen readers: the page has its own heading. */
+function ShownTitle() {
+  const view = useStore(({ ui }) => ui.view);
+  if (view === 'task') return <TaskTitle />;
+  return view === 'project' && <ProjectTitle />;
+}
+
 function TaskTitle() {
   const t = useT();
   const { chat, target, connections } = useActiveTaskPlace();
-  const title = chat && chatTitleText(t, chat);
+  return (
+    <Title text={chat && chatTitleText(t, chat)}>
+      <PlaceBadge target={target} connections={connections} fullName />
+    </Title>
+  );
+}
+
+function ProjectTitle() {
+  const path = useStore(({ ui }) => ui.projectPath ?? '');
+  const connections = useStore(state => state.remoteConnections);
+  const project = useStore(({ settings }) =>
+    settings.projects.find(own => projectKey(own) === path),
+  );
+  return (
+    <Title text={project?.name || folderName(path)}>
+      <PlaceBadge home={project?.remote} connections={connections} fullName />
+    </Title>
+  );
+}
+
+interface TitleProps {
+  readonly text: string | null;
+  readonly children: ReactNode;
+}
+
+function Title({ text, children }: TitleProps) {
   return (
     <div className="titlebar-center" aria-hidden="true">
-      {title && (
-        <span className="titlebar-title" title={title}>
-          {title}
+      {text && (
+        <span className="titlebar-title" title={text}>
+          {text}
         </span>
       )}
-      <PlaceBadge target={target} connections={connections} fullName />
+      {children}
     </div>
   );
 }

@@ -2,7 +2,7 @@
  * The pages that the window shows in place of a task. A new page is one entry here: the main layout
  * draws it while `ui.view` names it, and its `row`, if it has one, leads there from the sidebar.
  */
-import type { ComponentType } from 'react';
+import { type ComponentType, lazy } from 'react';
 import type { AppView } from '../../src/application/app/ui-state.ts';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import type { IconName } from '../kit/icon-paths.ts';
@@ -23,4 +23,10 @@ export interface ViewRow {
 }
 
 /** Their rows stand in this order. */
-export const VIEWS: { readonly [Name in AppView]?: View } = {};
+export const VIEWS: { readonly [Name in AppView]?: View } = {
+  chats: {
+    Page: lazy(() => import('../chats/table/all-chats-page.tsx')),
+    row: { label: 'nav.allChats', icon: 'list' },
+  },
+  project: { Page: lazy(() => import('../projects/home/project-page.tsx')) },
+};

@@ -13,6 +13,7 @@ interface Shortcut {
 const SHORTCUTS: readonly Shortcut[] = [
   { matches: isNewTaskKey, run: app => app.chats.newChat() },
   { matches: event => shortcutKey(event) === ',', run: app => app.openSettings() },
+  { matches: event => shortcutKey(event) === 'k', run: app => app.openSearch() },
   { matches: event => shortcutKey(event) === '[', run: app => app.navigation.goBack() },
   { matches: event => shortcutKey(event) === ']', run: app => app.navigation.goForward() },
 ];
@@ -27,7 +28,9 @@ export function WindowCommands({ enabled }: { readonly enabled: boolean }): null
         if (command === 'about') app.openSettings('about');
         if (!enabled) return;
         if (command === 'new-task') app.chats.newChat();
-        if (command === 'new-project') app.patchUi({ projectEditorOpen: true });
+        if (command === 'new-project') {
+          app.patchUi({ projectEditorOpen: true, settingsOpen: false, searchOpen: false });
+        }
       }),
     [app, enabled],
   );

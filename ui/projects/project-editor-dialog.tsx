@@ -43,7 +43,7 @@ export function ProjectEditorDialog({ project, onClose }: ProjectEditorDialogPro
     if (!canSave) return;
     try {
       if (project) app.projects.saveProject(projectKey(project), { name: savedName, folders });
-      else app.chats.newChat(app.projects.createProject(name, folders));
+      else app.projects.openProject(app.projects.createProject(name, folders));
       onClose();
     } catch (error) {
       app.toasts.report(error);

@@ -1,16 +1,12 @@
 /** What can be done with a project in a list. The host places `element` once, beside its rows. */
 import { useState } from 'react';
 import type { ProjectEntry } from '../../src/application/projects/derive-projects.ts';
-import {
-  PROJECT_NAME_MAX,
-  type StoredProject,
-} from '../../src/domain/settings/settings-document.ts';
+import { PROJECT_NAME_MAX } from '../../src/domain/settings/settings-document.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
 import { type RowAction, useRowMenu } from '../kit/overlays/use-row-menu.tsx';
 import { RenameDialog } from '../kit/rename-dialog.tsx';
-import { ProjectEditorDialog } from './project-editor-dialog.tsx';
 
 interface ProjectMenuOptions {
   /** The project is about to leave its list. */
@@ -19,25 +15,15 @@ interface ProjectMenuOptions {
 
 export function useProjectMenu({ onLeave }: ProjectMenuOptions = {}) {
   const t = useT();
-  const { projects, store, toasts } = useApp();
+  const { projects, toasts } = useApp();
   const [renamed, askName] = useState<ProjectEntry | null>(null);
-  const [edited, edit] = useState<StoredProject | null>(null);
   const [removed, askRemove] = useState<Pick<ProjectEntry, 'path' | 'name'> | null>(null);
 
   const menu = useRowMenu<ProjectEntry>(t('project.menu'), project => {
-    const stored = store.get().settings.projects.find(({ id }) => id === project.path);
-    const actions: RowAction[] = [
+    const actions: readonly RowAction[] = [
       { id: 'rename', label: t('common.rename'), icon: 'pencil', run: () => askName(project) },
     ];
     if (project.remote) return actions;
-    if (stored) {
-      actions.push({
-        id: 'edit',
-        label: t('project.edit'),
-        icon: 'folder',
-        run: () => edit(stored),
-      });
-    }
     const run = () => askRemove(project);
     return [
       ...actions,
@@ -75,7 +61,6 @@ export function useProjectMenu({ onLeave }: ProjectMenuOptions = {}) {
           onClose={() => askName(null)}
         />
       )}
-      {edited && <ProjectEditorDialog project={edited} onClose={() => edit(null)} />}
       {removed && (
         <ConfirmDialog
           open
@@ -90,5 +75,5 @@ export function useProjectMenu({ onLeave }: ProjectMenuOptions = {}) {
       )}
     </>
   );
-  return { ...menu, element };
+  return { ...menu, askRemove, element };
 }

@@ -11,14 +11,14 @@ import {
 } from 'react';
 import type { ProjectEntry } from '../../src/application/projects/derive-projects.ts';
 import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
+import { useChatMenu } from '../chats/use-chat-menu.tsx';
 import type { OpenRowMenu } from '../kit/overlays/use-row-menu.tsx';
 import { useProjectMenu } from '../projects/use-project-menu.tsx';
 import { useHeldOrder } from './listed-chats.tsx';
 import { rowsAround } from './row-focus.ts';
-import { useChatMenu } from './use-chat-menu.tsx';
 
 interface Menus {
-  /** A chat can stand in two lists: it is renamed in the row that asked. */
+  /** The row that asks holds the editor of its title. */
   openChatMenu(
     chat: ChatRecord,
     event: MouseEvent<HTMLElement>,

@@ -63,33 +63,13 @@ test('the eleventh chat comes in when one is archived, and the keyboard goes on 
   await focused().toBe('c4');
 });
 
-test('every one of thousands of chats can be reached, though few are drawn', async () => {
-  const { page, button, focused } = await open(many(5000));
-  await button('Show all (5000)').click();
-  await button('c1').focus();
-  for (let row = 2; row <= 70; row++) {
-    await page.locator(`[title=c${row}]`).waitFor();
-    await page.keyboard.press('ArrowDown');
-  }
-  await focused().toBe('c70');
-  await expect
-    .poll(async () => {
-      await page.locator('.sidebar-scroll').evaluate(list => list.scrollTo(0, list.scrollHeight));
-      return button('c5000').count();
-    })
-    .toBe(1);
-  await button('c5000').click();
-  expect(await button('c5000').getAttribute('aria-current')).toBe('page');
-  expect(await page.locator('.sidebar-row').count()).toBeLessThan(200);
-  await button('Collapse').click();
-  await button('c1').waitFor();
-});
-
 test('the arrows pass over heads and secondary buttons, and stop at the ends', async () => {
   const { page, button, focused } = await open([chat('a', { updatedAt: 1 }), chatIn('b', '/site')]);
   await button('New task').focus();
   for (const [key, row] of [
     ['ArrowUp', 'New task'],
+    ['ArrowDown', 'Search'],
+    ['ArrowDown', 'All chats'],
     ['ArrowDown', 'site'],
     ['ArrowDown', 'a'],
     ['ArrowDown', 'b'],
@@ -130,27 +110,10 @@ test('a title is renamed once and only to something new, and keys give the focus
   await focused().toBe('New task');
 });
 
-test('a chat that stands in two lists is renamed where it was asked, also while it moves', async () => {
-  const { page, button, calls, stir } = await open([chatIn('a', '/site'), chatIn('b', '/site')]);
-  await button('site').click();
-  await button('a').first().press('F2');
-  await page.keyboard.type('Ne');
-  await stir(chatIn('b', '/site'));
-  await page.keyboard.type('w');
-  expect(await page.getByRole('textbox').count()).toBe(1);
-  await page.keyboard.press('Enter');
-  await calls('agent.rename').toEqual([['a', 'New']]);
-});
-
-test.each([
-  ['the last of the recent chats', 'c10', null],
-  ['the last line of a block of the widened list', 'c24', 'Show all (30)'],
-  ['a chat of the last project that is shown', 'c5', 'p5'],
-])('%s is renamed to the end, though others come above it', async (_, id, unfolded) => {
+test('the last of the recent chats is renamed to the end, though others come above it', async () => {
   const chats = many(30).map((own, i) => ({ ...own, folder: `/p${i + 1}` }));
   const { page, button, item, calls, stir } = await open(chats);
-  if (unfolded) await button(unfolded).last().click();
-  await button(id).first().click({ button: 'right' });
+  await button('c10').click({ button: 'right' });
   await stir(chat('c30', { folder: '/p30' }));
   await item('Rename').click();
   await page.keyboard.type('Ne');
@@ -158,7 +121,7 @@ test.each([
   await stir(chat('c1', { folder: '/p1', status: 'awaiting' }));
   await page.getByRole('img', { name: 'Needs approval' }).waitFor();
   await page.keyboard.type('w\n');
-  await calls('agent.rename').toEqual([[id, 'New']]);
+  await calls('agent.rename').toEqual([['c10', 'New']]);
   await expect
     .poll(() => page.locator('[aria-label=Recents] .sidebar-row-main').allInnerTexts())
     .toSatisfy(titles => titles.slice(0, 3).join() === 'c1,c29,c30');
@@ -227,7 +190,7 @@ test('what was deleted or archived can be brought back, and nothing goes without
   await rows('Recents').toEqual(['c2', 'c3']);
 });
 
-test('a project is created from its folder, takes a chat and a new task, and leaves them when it goes', async () => {
+test('a project is created from its folder, takes a chat, and leaves it when it goes', async () => {
   const { page, button, choose, rows } = await open(many(1));
   await button('New project').click();
   expect(await button('Create project').isDisabled()).toBe(true);
@@ -236,37 +199,31 @@ test('a project is created from its folder, takes a chat and a new task, and lea
   await page.getByRole('textbox').press('Enter');
   await rows('Projects').toEqual(['site']);
   expect(await page.getByRole('dialog').count()).toBe(0);
-  const draftFolders = () => page.evaluate(() => scripted.app.store.get().draftSettings.folders);
-  expect(await draftFolders()).toEqual([{ path: '/work/site', mode: 'rw' }]);
+  expect(await button('site').getAttribute('aria-current')).toBe('page');
 
   await choose('c1', 'Move to project');
   await page.getByRole('radio', { name: 'No project', checked: true }).waitFor();
   await page.keyboard.press('ArrowUp');
   await page.keyboard.press('Enter');
-  await button('site').click();
-  await rows('Projects').toEqual(['site', 'c1']);
 
   await choose('site', 'Remove from list');
   await button('Remove from list').click();
   await rows('Projects').toEqual([]);
   await rows('Recents').toEqual(['c1']);
+  expect(await button('All chats').getAttribute('aria-current')).toBe('page');
 });
 
-test('a project is renamed and its folder made read-only from its menu', async () => {
+test('a project is renamed from its menu', async () => {
   const folder = { path: '/book', mode: 'rw' } as const;
   const id = `project_${'0'.repeat(32)}`;
   const book = { ...folder, id, name: 'Book', folders: [folder], createdAt: 0, updatedAt: 0 };
-  const { page, button, choose, focused } = await open([], { projects: [book] });
+  const { page, choose, focused } = await open([], { projects: [book] });
   await choose('Book', 'Rename');
   await page.getByRole('textbox').fill('Novel');
   await page.keyboard.press('Enter');
   await focused().toBe('Novel');
-  await choose('Novel', 'Edit project');
-  await page.getByLabel('Access mode: /book').click();
-  await page.getByRole('option', { name: 'Read only' }).click();
-  await button('Save').click();
   expect(await page.evaluate(() => scripted.app.store.get().settings.projects)).toMatchObject([
-    { id, name: 'Novel', folders: [{ path: '/book', mode: 'ro' }] },
+    { id, name: 'Novel' },
   ]);
 });
 

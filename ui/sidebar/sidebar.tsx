@@ -9,6 +9,7 @@ import { ProjectsGroup } from './projects-group.tsx';
 import { RecentChatsGroup } from './recent-chats-group.tsx';
 import { sidebarArrowKey } from './row-focus.ts';
 import { RowMenus } from './row-menus.tsx';
+import { SearchButton } from './search-button.tsx';
 import { SidebarResizer } from './sidebar-resizer.tsx';
 import { ViewRows } from './view-rows.tsx';
 import './sidebar.css';
@@ -39,6 +40,7 @@ function ExpandedSidebar() {
           >
             <div className="sidebar-pages">
               <NewTaskButton />
+              <SearchButton />
               <ViewRows />
             </div>
             <div className="sidebar-scroll">
@@ -59,6 +61,7 @@ function CollapsedSidebar() {
     <nav className="sidebar is-collapsed" aria-label={t('nav.menu')}>
       <div className="sidebar-pages">
         <NewTaskButton compact />
+        <SearchButton compact />
         <ViewRows compact />
       </div>
       <AccountMenu compact />

@@ -19,6 +19,7 @@ import { openExternalUrl } from '../ports/external-links.ts';
 import { createWindowApi } from '../ports/window-api.ts';
 import { ProjectsController } from '../projects/projects-controller.ts';
 import { SandboxController } from '../sandbox/sandbox-controller.ts';
+import { SearchController } from '../search/search-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
@@ -68,6 +69,7 @@ export class AppCore {
   readonly modelLink: ModelLink;
   readonly taskSetup: TaskSetup;
   readonly decisions: DecisionsController;
+  readonly search: SearchController;
   readonly navigation: NavigationHistory;
   readonly #events: PortEventRouter;
   #disposed = false;
@@ -89,6 +91,7 @@ export class AppCore {
     this.sandbox = new SandboxController(deps);
     this.settings = new SettingsController(deps);
     this.decisions = new DecisionsController(deps);
+    this.search = new SearchController(deps);
     this.projects = new ProjectsController(deps);
     this.chatQueue = new QueueController(deps);
     this.chats = new ChatsController({
@@ -147,9 +150,23 @@ export class AppCore {
     return openExternalUrl(this, url);
   }
 
-  /** Shows a page that needs nothing more than its name. */
-  showView(view: AppView): void {
-    this.patchUi({ view, projectPath: null });
+  /** Shows a page, and on it the thing of that id. */
+  showView(view: AppView, destination: string | null = null): void {
+    this.patchUi({ view, projectPath: null, destination });
+  }
+
+  /** The page has brought it into view. By then the user may have asked for another. */
+  destinationShown(id: string): void {
+    if (this.store.get().ui.destination === id) this.patchUi({ destination: null });
+  }
+
+  openSearch(): void {
+    this.patchUi({ searchOpen: true, settingsOpen: false });
+  }
+
+  closeSearch(): void {
+    this.patchUi({ searchOpen: false, chatSearch: '' });
+    void this.search.searchMessages('');
   }
 
   openSettings(settingsSection: SettingsSectionId = 'account'): void {
@@ -171,6 +188,7 @@ export class AppCore {
     this.chatSettings.dispose();
     this.optimistic.dispose();
     this.history.dispose();
+    this.search.dispose();
     this.navigation.dispose();
     this.#events.stop();
     this.settings.dispose();
@@ -205,7 +223,7 @@ export class AppCore {
     this.store.patch(({ ui, peers, activeChatId }) => ({
       activeChatId: view === 'task' ? chatId : activeChatId,
       peers: { ...peers, active: peer },
-      ui: { ...ui, view, projectPath },
+      ui: { ...ui, view, projectPath, destination: null },
     }));
     if (view === 'task') this.chats.selectChat(chatId);
   }

@@ -24,6 +24,7 @@ import {
   NO_HOST_PERMISSIONS,
   type SandboxState,
 } from '../../domain/sandbox/sandbox-state.ts';
+import type { MessageSearchHit } from '../../domain/search/message-search.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { defaultIsolationFor, withIsolation } from '../../domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
@@ -71,6 +72,8 @@ export interface AppState {
   /** Null while the draft of a new task is shown. */
   readonly activeChatId: string | null;
   readonly draftSettings: TaskSettings;
+  /** What the newest search in messages has found. */
+  readonly messageHits: readonly MessageSearchHit[];
   readonly scheduledTasks: readonly ScheduledTask[];
   readonly decisions: DecisionsSnapshot;
   /** Answers that can still be taken back, or are on their way. */
@@ -105,6 +108,7 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   reconfiguring: {},
   activeChatId: null,
   draftSettings: DEFAULT_SETTINGS.defaultTask,
+  messageHits: [],
   scheduledTasks: [],
   decisions: EMPTY_DECISIONS,
   decisionsHeld: [],

@@ -48,6 +48,8 @@ export interface UiState {
   readonly view: AppView;
   /** The project shown, by its key; on another computer "peer:", its device, ":" and the name. */
   readonly projectPath: string | null;
+  /** The id of what the page shall bring into view, until it has. */
+  readonly destination: string | null;
   readonly settingsOpen: boolean;
   readonly settingsSection: SettingsSectionId;
   readonly searchOpen: boolean;
@@ -72,6 +74,7 @@ export interface UiState {
 export const INITIAL_UI_STATE = Object.freeze<UiState>({
   view: 'task',
   projectPath: null,
+  destination: null,
   settingsOpen: false,
   settingsSection: 'account',
   searchOpen: false,

@@ -1,10 +1,15 @@
 /** How every screen picks, attaches, opens and saves files. A failure is shown, never thrown. */
+import type { ChatRecord, MessageRecord } from '../../domain/chats/chat-records.ts';
+import { visibleMessages } from '../../domain/chats/chat-rules.ts';
 import { isExecutableFile } from '../../domain/files/executable-files.ts';
 import { lastSegment } from '../../domain/files/file-names.ts';
 import type { PickedFiles } from '../../domain/ports/contracts/sandbox.ts';
 import { isRemoteWorkspacePath } from '../../domain/servers/remote-workspace-path.ts';
 import type { AttachmentRef } from '../../shared/attachments.ts';
+import type { AppState } from '../app/app-state.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
+import type { ChatDocument } from '../chats/export/chat-markdown.ts';
+import { chatById } from '../chats/stored-chats.ts';
 
 type Attachments = readonly AttachmentRef[];
 
@@ -54,6 +59,20 @@ export class FileActions {
     return this.#once(`save ${path}`, false, () => this.#save(path));
   }
 
+  /** Asks where the chat shall be saved as the document that is made of its messages. */
+  async exportChat(
+    chatId: string,
+    documentOf: (messages: readonly MessageRecord[]) => ChatDocument,
+  ): Promise<void> {
+    const { store, history } = this.#deps;
+    await this.#once(`export ${chatId}`, undefined, async () => {
+      await history.load(chatId);
+      const state = store.get();
+      const chat = chatById(state, chatId);
+      if (chat) await this.#saveDocument(state, chat, documentOf);
+    });
+  }
+
   /** Dialogs and programs take a while to come up: the second press of a double click does nothing. */
   async #once<Result>(what: string, nothing: Result, act: () => Promise<Result>): Promise<Result> {
     if (this.#underWay.has(what)) return nothing;
@@ -87,6 +106,22 @@ export class FileActions {
       toasts.toastKey('files.unavailable', 'error');
       return false;
     }
+  }
+
+  async #saveDocument(
+    { messages, messageErrors }: AppState,
+    { id, revertedFrom }: ChatRecord,
+    documentOf: (messages: readonly MessageRecord[]) => ChatDocument,
+  ): Promise<void> {
+    const { ports, toasts, localPlace } = this.#deps;
+    const feed = messages[id];
+    if (!feed || messageErrors[id] !== undefined)
+      return toasts.toastKey('chat.loadFailed', 'error');
+    const { name, text } = documentOf(visibleMessages(feed, revertedFrom));
+    const path = await toasts.guarded(ports.files.saveText(name, text), null);
+    if (path === null) return;
+    if (localPlace) toasts.toastKey('chats.exported', 'info', { path });
+    else toasts.toastKey('chats.downloaded');
   }
 
   async #save(path: string): Promise<boolean> {

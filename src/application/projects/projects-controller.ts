@@ -18,6 +18,7 @@ import type { TaskFolder } from '../../domain/tasks/task-settings.ts';
 import type { AppState } from '../app/app-state.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { WindowSettings } from '../app/default-settings.ts';
+import type { UiState } from '../app/ui-state.ts';
 import { deriveProjects, folderName } from './derive-projects.ts';
 import { taskSettingsForProject, withoutProject } from './task-settings-for-project.ts';
 
@@ -49,6 +50,10 @@ export class ProjectsController {
       updatedAt: now,
     });
     return id;
+  }
+
+  openProject(key: string): void {
+    this.#core.store.patch(({ ui }) => ({ ui: { ...ui, view: 'project', projectPath: key } }));
   }
 
   renameProject(key: string, text: string): void {
@@ -86,6 +91,7 @@ export class ProjectsController {
       const { settings, draftSettings: draft } = state;
       return {
         settings: settingsWithoutProject(state, key),
+        ui: isShown(state.ui, key) ? { ...state.ui, view: 'chats', projectPath: null } : state.ui,
         // Its first message would bring the project back, with its key for a name.
         draftSettings: isDraftedIn(state, key) ? withoutProject(draft, settings.projects) : draft,
       };
@@ -125,6 +131,10 @@ function validName(text: string): string {
   const name = text.trim();
   if (name === '' || name.length > PROJECT_NAME_MAX) throw new VerdalError('invalid-project');
   return name;
+}
+
+function isShown({ view, projectPath }: UiState, key: string): boolean {
+  return view === 'project' && projectPath === key;
 }
 
 function isDraftedIn({ draftSettings }: AppState, key: string): boolean {

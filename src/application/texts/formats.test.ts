@@ -6,8 +6,10 @@ import {
   formatRoubles,
   formatShortTime,
   formatTokens,
+  relativeTimeText,
 } from './formats.ts';
 import { initialsOf } from './names.ts';
+import { makeTranslator } from './translator.ts';
 
 /** Locales separate digits with blanks that don't break. */
 const plain = (text: string) => text.replace(/\s/g, ' ');
@@ -46,6 +48,21 @@ test.each([
   [initialsOf(''), ''],
 ])('%s', (text, expected) => {
   expect(plain(text)).toBe(expected);
+});
+
+const SECOND = 1000;
+const HOUR = 3_600 * SECOND;
+
+test.each([
+  [-HOUR, 'just now'],
+  [90 * SECOND, '2 min ago'],
+  [HOUR - 20 * SECOND, '1 h ago'],
+  [24 * HOUR - 1200 * SECOND, 'yesterday'],
+  [48 * HOUR, '2 d ago'],
+  [45 * 24 * HOUR, '1/2/2026'],
+])('%d ms ago is %s', (age, text) => {
+  const now = new Date(2026, 1, 16, 12).getTime();
+  expect(relativeTimeText(makeTranslator('en'), now - age, now)).toBe(text);
 });
 
 test('times of today are shown as times, all others as days', () => {

@@ -1,6 +1,7 @@
 /** What can be done with a chat in a list. The host places `element` once, beside its rows. */
 import { useState } from 'react';
 import { runsOnServer } from '../../src/application/chats/chat-list.ts';
+import { chatDocument } from '../../src/application/chats/export/chat-markdown.ts';
 import { shortcutLabel } from '../../src/application/texts/shortcut-labels.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
 import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
@@ -9,18 +10,21 @@ import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
 import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
 import { type RowAction, useRowMenu } from '../kit/overlays/use-row-menu.tsx';
+import { RenameDialog } from '../kit/rename-dialog.tsx';
 import { MoveChatDialog } from '../projects/move-chat-dialog.tsx';
 
 interface ChatMenuOptions {
-  readonly onRename: (chat: ChatRecord) => void;
+  /** The list edits titles where they stand; otherwise a dialog asks for the new one. */
+  readonly onRename?: (chat: ChatRecord) => void;
   /** The chat may be about to leave its list. */
   readonly onLeave?: () => void;
 }
 
-export function useChatMenu({ onRename, onLeave }: ChatMenuOptions) {
+export function useChatMenu({ onRename, onLeave }: ChatMenuOptions = {}) {
   const t = useT();
-  const { chats, capabilities } = useApp();
+  const { chats, fileActions, capabilities } = useApp();
   const copying = useAction({ exclusive: true });
+  const [renamed, askTitle] = useState<ChatRecord | null>(null);
   const [moved, askProject] = useState<ChatRecord | null>(null);
   const [deleted, askDelete] = useState<ChatRecord | null>(null);
 
@@ -32,7 +36,7 @@ export function useChatMenu({ onRename, onLeave }: ChatMenuOptions) {
         label: t('common.rename'),
         icon: 'pencil',
         hint: 'F2',
-        run: () => onRename(chat),
+        run: () => (onRename ?? askTitle)(chat),
       },
       {
         id: 'pin',
@@ -54,6 +58,13 @@ export function useChatMenu({ onRename, onLeave }: ChatMenuOptions) {
       },
       { id: 'move', label: t('chats.move'), icon: 'folder', run: () => askProject(chat) },
       {
+        id: 'export',
+        label: t('chats.export'),
+        icon: 'download',
+        run: () =>
+          fileActions.exportChat(id, messages => chatDocument(t, chatTitleText(t, chat), messages)),
+      },
+      {
         id: 'archive',
         label: t('chats.archive'),
         icon: 'box',
@@ -74,14 +85,26 @@ export function useChatMenu({ onRename, onLeave }: ChatMenuOptions) {
     ];
     const hidden = [
       ...(runsOnServer(chat) ? ['move'] : []),
-      ...(chats.isUnmade(id) ? ['fork', 'duplicate'] : []),
+      ...(chats.isUnmade(id) ? ['fork', 'duplicate', 'export'] : []),
     ];
     return actions.filter(action => !hidden.includes(action.id));
   });
 
+  const rename = (chat: ChatRecord, name: string) => {
+    if (name.trim() !== chatTitleText(t, chat).trim()) void chats.renameChat(chat.id, name);
+    return true;
+  };
+
   const element = (
     <>
       {menu.element}
+      {renamed && (
+        <RenameDialog
+          initialName={chatTitleText(t, renamed)}
+          onRename={name => rename(renamed, name)}
+          onClose={() => askTitle(null)}
+        />
+      )}
       {moved && (
         <MoveChatDialog
           chat={moved}

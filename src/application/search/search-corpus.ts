@@ -1,0 +1,140 @@
+/** Everything that the search dialog can find without asking the host. */
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { isListed } from '../../domain/chats/chat-rules.ts';
+import { isUntitled } from '../../domain/chats/chat-titles.ts';
+import { decisionTitle } from '../../domain/decisions/decision-rules.ts';
+import type { Decision } from '../../domain/decisions/decisions.ts';
+import { lastSegment } from '../../domain/files/file-names.ts';
+import type { MessageSearchHit } from '../../domain/search/message-search.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import type { AppState } from '../app/app-state.ts';
+import { deriveProjects, type ProjectEntry } from '../projects/derive-projects.ts';
+import { serverDisplayName, serverKind } from '../servers/server-names.ts';
+import { actionCodeText } from '../texts/permission-texts.ts';
+import { chatTitleText } from '../texts/title-texts.ts';
+import type { Translator } from '../texts/translator.ts';
+
+export const SEARCH_KINDS = ['chat', 'project', 'decision'] as const;
+export type SearchKind = (typeof SEARCH_KINDS)[number];
+
+export type SearchTarget =
+  | { readonly kind: 'chat'; readonly chatId: string; readonly messageId?: string }
+  | { readonly kind: 'project'; readonly path: string }
+  | { readonly kind: 'decision'; readonly id: string };
+
+/** Where something is, when that isn't this computer. */
+export interface SearchPlace {
+  readonly id: string;
+  readonly name: string;
+  readonly icon: 'cloud' | 'server';
+}
+
+export interface SearchEntry {
+  readonly id: string;
+  readonly kind: SearchKind;
+  /** As the screens show it. */
+  readonly title: string;
+  /** The titles under which it is found. */
+  readonly names: readonly string[];
+  /** What finds it when no title does. */
+  readonly body: string;
+  readonly detail: string;
+  readonly place: SearchPlace | null;
+  readonly updatedAt: number;
+  readonly target: SearchTarget;
+}
+
+export interface SearchCorpus {
+  readonly entries: readonly SearchEntry[];
+  readonly messageHits: readonly MessageSearchHit[];
+}
+
+type Searched = Pick<
+  AppState,
+  'chats' | 'settings' | 'decisions' | 'decisionsHeld' | 'remoteConnections'
+>;
+
+export function searchEntries(t: Translator, state: Searched): readonly SearchEntry[] {
+  const { settings, decisions, decisionsHeld } = state;
+  const places = placesOf(t, state.remoteConnections);
+  const chats = state.chats.filter(isListed);
+  const held = new Set(decisionsHeld.map(({ id }) => id));
+  return [
+    ...chats.map(chat => chatEntry(t, chat, places)),
+    ...deriveProjects(chats, settings.projects, settings.chatProjects).map(project =>
+      projectEntry(project, places),
+    ),
+    ...decisions.open
+      .filter(({ id }) => !held.has(id))
+      .map(decision => decisionEntry(t, decision, places)),
+  ];
+}
+
+type Places = ReadonlyMap<string | undefined, SearchPlace>;
+
+function placesOf(t: Translator, connections: readonly RemoteConnectionInfo[]): Places {
+  return new Map(
+    connections.map(connection => {
+      const { id } = connection;
+      return [id, { id, name: serverDisplayName(t, connection), icon: serverKind(connection) }];
+    }),
+  );
+}
+
+function chatEntry(t: Translator, chat: ChatRecord, places: Places): SearchEntry {
+  const title = chatTitleText(t, chat);
+  const folder = chat.folder ?? '';
+  return {
+    id: `chat:${chat.id}`,
+    kind: 'chat',
+    title,
+    // "New task" is no title: it would find all that have none.
+    names: isUntitled(chat) ? [] : [...new Set([chat.title, title])],
+    body: folder,
+    detail: lastSegment(folder),
+    place: placeIn(places, chat.settings.executionTarget),
+    updatedAt: chat.updatedAt,
+    target: { kind: 'chat', chatId: chat.id },
+  };
+}
+
+function projectEntry(project: ProjectEntry, places: Places): SearchEntry {
+  const { path, name, named, folders = [], remote, updatedAt } = project;
+  const paths = named ? folders.map(folder => folder.path).join(' · ') : path;
+  return {
+    id: `project:${path}`,
+    kind: 'project',
+    title: name,
+    names: [name],
+    body: path,
+    detail: remote ? '' : paths,
+    place: places.get(remote?.connectionId) ?? null,
+    updatedAt,
+    target: { kind: 'project', path },
+  };
+}
+
+function decisionEntry(t: Translator, decision: Decision, places: Places): SearchEntry {
+  const { id, kind, askedAt, chatTitleLabel: titleLabel } = decision;
+  const stored = decisionTitle(decision);
+  const title = kind === 'permission' ? actionCodeText(t, stored) : stored;
+  const chatTitle = chatTitleText(t, {
+    title: decision.chatTitle,
+    ...(titleLabel && { titleLabel }),
+  });
+  return {
+    id: `decision:${id}`,
+    kind: 'decision',
+    title,
+    names: [title],
+    body: chatTitle,
+    detail: chatTitle,
+    place: placeIn(places, decision.executionTarget),
+    updatedAt: askedAt,
+    target: { kind: 'decision', id },
+  };
+}
+
+function placeIn(places: Places, target: Decision['executionTarget']): SearchPlace | null {
+  return target?.kind === 'remote' ? (places.get(target.connectionId) ?? null) : null;
+}

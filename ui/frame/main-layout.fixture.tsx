@@ -1,0 +1,30 @@
+/** The window of a user who is signed in, over a main process that takes every change of a chat. */
+import { createRoot } from 'react-dom/client';
+import { type Answers, startScriptedWindow } from '../../test/support/window/scripted-window.ts';
+import { AppProvider } from '../app/app-context.tsx';
+import '../tokens.css';
+import '../base.css';
+import { MainLayout } from './main-layout.tsx';
+import { ToastHost } from './toast-host.tsx';
+import { WindowCommands } from './window-commands.ts';
+
+const CHANGES = ['rename', 'pin', 'archive', 'remove', 'restore'];
+
+async function show(answers: Answers) {
+  const scripted = await startScriptedWindow({
+    ...Object.fromEntries(CHANGES.map(method => [`agent.${method}`, undefined])),
+    'settings.load': { language: 'en' },
+    ...answers,
+  });
+  Object.assign(window, { scripted });
+  createRoot(document.getElementById('root') as HTMLElement).render(
+    <AppProvider value={{ app: scripted.app }}>
+      <ToastHost>
+        <WindowCommands enabled />
+        <MainLayout />
+      </ToastHost>
+    </AppProvider>,
+  );
+}
+
+Object.assign(window, { show });

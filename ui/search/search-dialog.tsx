@@ -1,0 +1,150 @@
+/** Finds chats and what was said in them, projects and decisions, from anywhere in the window. */
+import { type KeyboardEvent, useId, useState } from 'react';
+import type { SearchResult } from '../../src/application/search/rank-results.ts';
+import {
+  SEARCH_KINDS,
+  type SearchKind,
+  type SearchTarget,
+} from '../../src/application/search/search-corpus.ts';
+import { SEARCH_QUERY_MAX } from '../../src/domain/search/message-search.ts';
+import { useApp, useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { Icon } from '../kit/icon.tsx';
+import { Dialog } from '../kit/overlays/dialog.tsx';
+import { SegmentedControl } from '../kit/segmented-control.tsx';
+import { Select } from '../kit/select.tsx';
+import { Spinner } from '../kit/spinner.tsx';
+import { SearchResultList } from './search-result-list.tsx';
+import { useMessageSearch } from './use-message-search.ts';
+import { useSearchEntries } from './use-search-entries.ts';
+import { useSearchResults } from './use-search-results.ts';
+import './search-dialog.css';
+
+export function SearchDialogHost() {
+  const t = useT();
+  const app = useApp();
+  const open = useStore(({ ui }) => ui.searchOpen);
+  return (
+    <Dialog
+      open={open}
+      bare
+      size="lg"
+      className="search-dialog"
+      title={t('search.title')}
+      onClose={() => app.closeSearch()}
+    >
+      <SearchDialog />
+    </Dialog>
+  );
+}
+
+function SearchDialog() {
+  const t = useT();
+  const app = useApp();
+  const listId = useId();
+  const [now] = useState(Date.now);
+  const [query, setQuery] = useState(() => app.store.get().ui.chatSearch);
+  const [scope, setScope] = useState<SearchKind | 'all'>('all');
+  const [chosenPlace, setPlace] = useState('all');
+  const [activeId, activate] = useState<string | null>(null);
+  const { entries, places } = useSearchEntries();
+  const place = places.some(({ value }) => value === chosenPlace) ? chosenPlace : 'all';
+  const messages = useMessageSearch(query, scope === 'all' || scope === 'chat');
+  const { results, busy, resultsNow } = useSearchResults(entries, messages.hits, {
+    query,
+    scope,
+    place,
+  });
+  const active = results.find(({ id }) => id === activeId) ?? results[0];
+
+  // Something else is asked for: its first answer counts again.
+  const change = <Value,>(set: (value: Value) => void) => {
+    return (value: Value) => {
+      set(value);
+      activate(null);
+    };
+  };
+
+  const open = ({ target }: SearchResult) => {
+    app.closeSearch();
+    openTarget(target);
+  };
+  const openTarget = (target: SearchTarget) => {
+    if (target.kind === 'project') return app.projects.openProject(target.path);
+    if (target.kind === 'decision') return app.showView('decisions', target.id);
+    const { chatId, messageId } = target;
+    if (messageId === undefined) app.chats.selectChat(chatId);
+    else app.search.jumpToMessage(chatId, messageId);
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (step === undefined && event.key !== 'Enter') return;
+    event.preventDefault();
+    if (step !== undefined) {
+      const next = active && results[results.indexOf(active) + step];
+      if (next) activate(next.id);
+      return;
+    }
+    const chosen = busy ? resultsNow()[0] : active;
+    if (chosen) open(chosen);
+  };
+
+  return (
+    <>
+      <div className="search-field">
+        <Icon name="search" size={18} />
+        <input
+          type="text"
+          role="combobox"
+          aria-label={t('search.title')}
+          aria-expanded={results.length > 0}
+          aria-controls={listId}
+          aria-activedescendant={active && `${listId}-${active.id}`}
+          autoComplete="off"
+          spellCheck={false}
+          placeholder={t('search.placeholder')}
+          maxLength={SEARCH_QUERY_MAX}
+          value={query}
+          data-autofocus=""
+          onChange={event => change(setQuery)(event.currentTarget.value)}
+          onKeyDown={onKeyDown}
+        />
+        {(messages.searching || busy) && (
+          <Spinner label={t(messages.searching ? 'search.loading' : 'common.loading')} />
+        )}
+      </div>
+      <div className="search-filters">
+        <SegmentedControl
+          label={t('search.scope')}
+          options={(['all', ...SEARCH_KINDS] as const).map(value => ({
+            value,
+            label: t(`search.scope.${value}`),
+          }))}
+          value={scope}
+          onChange={change(setScope)}
+        />
+        {places.length > 2 && (
+          <Select
+            label={t('search.place')}
+            options={places}
+            value={place}
+            onChange={change(setPlace)}
+          />
+        )}
+      </div>
+      <SearchResultList
+        id={listId}
+        results={results}
+        active={active}
+        query={query}
+        grouped={scope === 'all'}
+        waiting={messages.searching || busy}
+        now={now}
+        onActivate={activate}
+        onOpen={open}
+      />
+    </>
+  );
+}
