@@ -45,7 +45,7 @@ test('a task runs with what was chosen for it, and with what is changed later', 
   };
 
   await app.click(/^Isolation:/);
-  await app.see('unavailable on this machine');
+  await app.see('only the chosen folders');
   await app.click(/^Network:/);
   await app.click(/^Allowed domains/);
   await app.click(/^Network:/);
