@@ -1,18 +1,67 @@
 /** What the chips of the composer open, and what it says when nothing can be sent. */
 import type { TextKey } from '../../src/application/texts/translator.ts';
+import { agentProfile } from '../../test/support/agent/agent-profile.ts';
+import { finishedTask } from './first-task.ts';
 import type { Screen, Stage } from './stage.ts';
+
+const PROJECTS = {
+  ru: ['Сайт магазина', 'Счета за март', 'Переезд'],
+  en: ['Shop site', 'Invoices of March', 'Moving house'],
+};
+const AGENTS = { ru: ['Редактор', 'Бухгалтер'], en: ['Editor', 'Bookkeeper'] };
 
 export const TASK_SCREENS: readonly Screen[] = [
   { name: 'task-folders', open: ({ app, t }) => app.click(t('composer.add')) },
+  { name: 'task-project', open: chooseProject },
+  { name: 'chat-mention', open: mentionFile },
+  { name: 'task-agent', open: chooseAgent },
   { name: 'task-isolation', open: stage => pressChip(stage, 'composer.isolation') },
   { name: 'task-network', open: allowDomains },
   { name: 'task-approvals', open: stage => pressChip(stage, 'composer.approvals') },
   { name: 'task-model', open: stage => pressChip(stage, 'composer.model') },
+  { name: 'chat-context', open: showContext },
+  { name: 'chat-cost', open: showCost },
   { name: 'task-no-money', open: spendEverything },
 ];
 
 function pressChip({ app, t }: Stage, name: TextKey): Promise<void> {
   return app.click(new RegExp(`^${t(name)}: [^—]`));
+}
+
+async function chooseProject(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  const updatedAt = Date.now();
+  const projects = PROJECTS[t.language].map((name, index) => {
+    return { name, path: `/home/vera/${name}`, mode: 'rw', updatedAt: updatedAt - index };
+  });
+  await app.call('settings.save', { projects });
+  await pressChip(stage, 'composer.project');
+  await app.click({ name: new RegExp(`^${projects[0]?.name}`), within: { css: '[role=menu]' } });
+  await pressChip(stage, 'composer.project');
+}
+
+async function chooseAgent(stage: Stage): Promise<void> {
+  const agents = AGENTS[stage.t.language].map(name => agentProfile(name.length.toString(), name));
+  await stage.app.call('settings.save', { agents });
+  await pressChip(stage, 'agentPicker.title');
+  await stage.app.click(agents[0]?.name ?? '');
+  await pressChip(stage, 'agentPicker.title');
+}
+
+async function mentionFile(stage: Stage): Promise<void> {
+  await finishedTask(stage);
+  await stage.app.type({ ru: 'Добавь чай в @з', en: 'Add tea to @n' }[stage.t.language]);
+  await stage.app.see({ css: '.suggestion .file-icon' });
+}
+
+async function showContext(stage: Stage): Promise<void> {
+  await finishedTask(stage);
+  await stage.app.click({ css: '.context-button' });
+}
+
+async function showCost(stage: Stage): Promise<void> {
+  await finishedTask(stage);
+  await pressChip(stage, 'composer.cost');
 }
 
 async function allowDomains(stage: Stage): Promise<void> {

@@ -9,8 +9,9 @@ import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
 import { useSendRules } from '../tasks/use-send-rules.ts';
 import { ComposerBox } from './composer-box.tsx';
+import { ComposerSide } from './composer-side.tsx';
 import { ComposerTray } from './composer-tray.tsx';
-import { ModelChip } from './model-chip.tsx';
+import { useContextFacts } from './spending/use-context-facts.ts';
 import { TaskSettingsChips } from './task-settings-chips.tsx';
 import { TaskSettingsPopovers } from './task-settings-popovers.tsx';
 import { usePopoverAnchors } from './use-popover-anchors.ts';
@@ -24,6 +25,7 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
   const links = useStore(state => state.settings.chatProjects);
   const projects = useStore(state => state.settings.projects);
   const rules = useSendRules();
+  const context = useContextFacts(chat, rules.model);
   const popovers = useComposerPopovers();
   const field = useRef<HTMLTextAreaElement>(null);
   const draftKey = draftKeyOf(chat?.id);
@@ -38,6 +40,7 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
       <ComposerTray
         place={placeChip(t, { server: Boolean(remote), connection })}
         project={composerProject({ chat, settings, links, projects })}
+        projectBinding={chat ? undefined : popovers.chip('project')}
         folders={settings.folders}
         foldersBinding={popovers.chip('folders')}
       />
@@ -48,11 +51,24 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
         rules={rules}
         field={field}
         autoFocus={autoFocus}
-        modelChip={<ModelChip binding={popovers.chip('model')} settings={settings} />}
+        chips={<TaskSettingsChips settings={settings} chip={popovers.chip} />}
+        side={
+          <ComposerSide
+            chat={chat}
+            settings={settings}
+            rules={rules}
+            context={context}
+            chip={popovers.chip}
+          />
+        }
+      />
+      <TaskSettingsPopovers
+        popovers={popovers}
+        chat={chat}
+        settings={settings}
+        context={context}
         onPickFiles={pickFiles}
       />
-      <TaskSettingsChips settings={settings} chip={popovers.chip} />
-      <TaskSettingsPopovers popovers={popovers} settings={settings} onPickFiles={pickFiles} />
     </div>
   );
 }

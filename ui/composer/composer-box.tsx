@@ -1,5 +1,5 @@
 /** The draft with all that acts on it: its files, its text, and the bar from which it is sent. */
-import { type ReactNode, type RefObject, useEffect } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
 import { oversizeText } from '../../src/application/composer/oversize-text.ts';
 import { isPlanMode } from '../../src/domain/agent/agents.ts';
@@ -8,11 +8,14 @@ import { isBusy } from '../../src/domain/chats/chat-rules.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
-import { IconButton } from '../kit/icon-button.tsx';
 import { FreeQuotaBanner } from '../models/free-quota-banner.tsx';
 import { ComposerFoot } from '../tasks/composer-foot.tsx';
 import type { SendRules } from '../tasks/use-send-rules.ts';
 import { ComposerAttachments } from './attachments/composer-attachments.tsx';
+import { DictationButton } from './dictation/dictation-button.tsx';
+import { DictationError } from './dictation/dictation-error.tsx';
+import { DictationStrip } from './dictation/dictation-strip.tsx';
+import { useDictation } from './dictation/use-dictation.ts';
 import { MessageField } from './message-field.tsx';
 import { PlanChip } from './plan-chip.tsx';
 import { SendButton, StopButton } from './send-button.tsx';
@@ -26,16 +29,21 @@ interface ComposerBoxProps {
   readonly rules: SendRules;
   readonly field: RefObject<HTMLTextAreaElement | null>;
   readonly autoFocus: boolean;
-  readonly modelChip: ReactNode;
-  readonly onPickFiles: () => void;
+  /** What the agent may do. */
+  readonly chips: ReactNode;
+  /** What the task uses up, and its model. */
+  readonly side: ReactNode;
 }
 
 export function ComposerBox(props: ComposerBoxProps) {
-  const { chat, settings, rules, field, autoFocus, modelChip, onPickFiles } = props;
+  const { chat, settings, rules, field, autoFocus, chips, side } = props;
   const { refused, banner, movedProject } = rules;
   const t = useT();
   const app = useApp();
-  const draft = useDraft(draftKeyOf(chat?.id));
+  const draftKey = draftKeyOf(chat?.id);
+  const draft = useDraft(draftKey);
+  const box = useRef<HTMLDivElement>(null);
+  const dictation = useDictation({ field, box, draftKey });
   const running = chat !== null && isBusy(chat.status);
   const planning = isPlanMode(settings);
   const hasContent = draft.text.trim() !== '' || draft.attachments.length > 0;
@@ -66,40 +74,52 @@ export function ComposerBox(props: ComposerBoxProps) {
 
   return (
     <>
-      <div className="composer-box">
+      <div ref={box} className="composer-box">
         {banner && <FreeQuotaBanner {...banner} />}
         <ComposerAttachments
           attachments={draft.attachments}
           model={rules.model}
           onRemove={id => act(() => draft.removeAttachment(id))}
         />
-        <MessageField ref={field} chat={chat} draft={draft} planning={planning} onSend={send} />
+        <MessageField
+          ref={field}
+          chat={chat}
+          settings={settings}
+          draft={draft}
+          onSend={send}
+          onEndDictation={dictation?.run ? () => dictation.stop(true) : undefined}
+        />
         <div className="composer-box-bar">
-          <IconButton
-            icon="paperclip"
-            size="sm"
-            label={t('composer.attach')}
-            onClick={onPickFiles}
-          />
-          <PlanChip
-            planning={planning}
-            onToggle={() => act(() => app.chatSettings.togglePlanMode())}
-          />
+          {dictation?.run ? (
+            <DictationStrip run={dictation.run} onCancel={() => dictation.stop(false)} />
+          ) : (
+            <>
+              {chips}
+              <PlanChip
+                planning={planning}
+                onToggle={() => act(() => app.chatSettings.togglePlanMode())}
+              />
+            </>
+          )}
           <div className="composer-box-side">
             {running && hasContent && blockedMessage === null && <SendKeys />}
-            {modelChip}
+            {side}
+            {dictation && <DictationButton dictation={dictation} />}
+            {running && !hasContent ? (
+              <StopButton onStop={() => act(() => app.chats.stop())} />
+            ) : (
+              <SendButton
+                running={running}
+                disabled={!canSend}
+                blockedMessage={blockedMessage}
+                onSend={() => send(false)}
+              />
+            )}
           </div>
-          {running && !hasContent ? (
-            <StopButton onStop={() => act(() => app.chats.stop())} />
-          ) : (
-            <SendButton
-              running={running}
-              disabled={!canSend}
-              blockedMessage={blockedMessage}
-              onSend={() => send(false)}
-            />
-          )}
         </div>
+        {dictation?.error && (
+          <DictationError error={dictation.error} onClose={dictation.dismissError} />
+        )}
       </div>
       <ComposerFoot
         blockedMessage={blockedMessage}

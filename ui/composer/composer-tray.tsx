@@ -6,6 +6,7 @@ import { lastSegment } from '../../src/domain/files/file-names.ts';
 import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';
+import { classNames } from '../kit/class-names.ts';
 import { Icon } from '../kit/icon.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
 import type { ChipBinding } from './use-popover-anchors.ts';
@@ -16,29 +17,57 @@ const FOLDERS_NAMED = 2;
 interface ComposerTrayProps {
   readonly place: PlaceChip;
   readonly project: ComposerProject | null;
+  /** Absent for a task that has begun: its project can't be chosen here any more. */
+  readonly projectBinding: ChipBinding | undefined;
   readonly folders: readonly TaskFolder[];
   readonly foldersBinding: ChipBinding;
 }
 
-export function ComposerTray({ place, project, folders, foldersBinding }: ComposerTrayProps) {
+export function ComposerTray(props: ComposerTrayProps) {
+  const { place, project, projectBinding, folders, foldersBinding } = props;
   const t = useT();
-  const paths = folders.map(({ path }) => path);
-  // A project is usually called after its folder: the chip says that word already.
-  const namedByChip = paths
-    .slice(0, FOLDERS_NAMED)
-    .some(path => project?.folders.includes(path) && lastSegment(path) === project.name);
   return (
     <fieldset className="composer-tray" aria-label={t('composer.tray')}>
       <Fact {...place} />
-      {project && !namedByChip && (
-        <Fact
-          icon="folder"
-          label={project.name}
-          title={settingLabel(t('composer.project'), project.name)}
-        />
+      {projectBinding ? (
+        <ProjectChip binding={projectBinding} name={project?.name} />
+      ) : (
+        project && (
+          <Fact
+            icon="folder"
+            label={project.name}
+            title={settingLabel(t('composer.project'), project.name)}
+          />
+        )
       )}
-      <FoldersChip binding={foldersBinding} paths={paths} locked={project?.folders ?? []} />
+      <FoldersChip
+        binding={foldersBinding}
+        paths={folders.map(({ path }) => path)}
+        project={project}
+      />
     </fieldset>
+  );
+}
+
+interface ProjectChipProps {
+  readonly binding: ChipBinding;
+  readonly name: string | undefined;
+}
+
+function ProjectChip({ binding, name }: ProjectChipProps) {
+  const t = useT();
+  const shown = name ?? t('composer.project.choose');
+  return (
+    <Chip
+      {...binding}
+      icon="folder"
+      className={classNames('composer-tray-project', name && 'is-chosen')}
+      aria-label={settingLabel(t('composer.project'), shown)}
+      aria-description={name ? undefined : t('composer.project.noneChosen')}
+      title={shown}
+    >
+      {shown}
+    </Chip>
   );
 }
 
@@ -61,39 +90,32 @@ function Fact({ icon, label, title }: FactProps) {
 interface FoldersChipProps {
   readonly binding: ChipBinding;
   readonly paths: readonly string[];
-  readonly locked: readonly string[];
+  readonly project: ComposerProject | null;
 }
 
-function FoldersChip({ binding, paths, locked }: FoldersChipProps) {
+function FoldersChip({ binding, paths, project }: FoldersChipProps) {
   const t = useT();
+  const isOfProject = (path: string) => project?.folders.includes(path) ?? false;
+  // A project is usually called after its folder: the chip beside this one says that word already.
+  const named = paths.filter(path => !isOfProject(path) || lastSegment(path) !== project?.name);
   const label = settingLabel(t('composer.add'), paths.join(', ') || t('composer.foldersNone'));
-  if (paths.length === 0) {
+  const title = paths.join('\n') || t('composer.folders.add');
+  if (named.length === 0) {
     return (
-      <Chip
-        {...binding}
-        icon="plus"
-        caret={false}
-        aria-label={label}
-        title={t('composer.folders.add')}
-      >
+      <Chip {...binding} icon="plus" caret={false} aria-label={label} title={title}>
         {t('composer.add')}
       </Chip>
     );
   }
   return (
-    <Chip
-      {...binding}
-      className="composer-tray-folders"
-      aria-label={label}
-      title={paths.join('\n')}
-    >
-      {paths.slice(0, FOLDERS_NAMED).map(path => (
+    <Chip {...binding} className="composer-tray-folders" aria-label={label} title={title}>
+      {named.slice(0, FOLDERS_NAMED).map(path => (
         <span key={path} className="composer-tray-folder">
-          <Icon name={locked.includes(path) ? 'lock' : 'folderOpen'} />
+          <Icon name={isOfProject(path) ? 'lock' : 'folderOpen'} />
           <span className="composer-tray-name">{lastSegment(path) || path}</span>
         </span>
       ))}
-      {paths.length > FOLDERS_NAMED && <span>+{paths.length - FOLDERS_NAMED}</span>}
+      {named.length > FOLDERS_NAMED && <span>+{named.length - FOLDERS_NAMED}</span>}
     </Chip>
   );
 }

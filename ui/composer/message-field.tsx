@@ -1,9 +1,20 @@
-/** Where a message is typed: the text, its keys, and the commands offered over it. */
-import { type ClipboardEvent, type KeyboardEvent, type Ref, useId } from 'react';
+/** Where a message is typed: the text, its keys, and what is offered over it. */
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type RefObject,
+  type SyntheticEvent,
+  useId,
+  useState,
+} from 'react';
 import { composerKeyAction, popupListKeys } from '../../src/application/composer/composer-keys.ts';
+import { isPlanMode } from '../../src/domain/agent/agents.ts';
 import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
+import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { MentionList } from './mentions/mention-list.tsx';
+import { useMentions } from './mentions/use-mentions.ts';
 import { SlashCommandPopup } from './slash-command-popup.tsx';
 import { useCommandPopup } from './use-command-popup.ts';
 import type { BoundDraft } from './use-draft.ts';
@@ -11,31 +22,44 @@ import { usePromptHistory } from './use-prompt-history.ts';
 import './message-field.css';
 
 interface MessageFieldProps {
-  readonly ref: Ref<HTMLTextAreaElement>;
+  readonly ref: RefObject<HTMLTextAreaElement | null>;
   readonly chat: ChatRecord | null;
   readonly draft: BoundDraft;
-  readonly planning: boolean;
+  readonly settings: TaskSettings;
   readonly onSend: (now: boolean) => void;
+  /** Given while the user dictates. */
+  readonly onEndDictation: (() => void) | undefined;
 }
 
-export function MessageField({ ref, chat, draft, planning, onSend }: MessageFieldProps) {
+export function MessageField(props: MessageFieldProps) {
+  const { ref, chat, draft, settings, onSend, onEndDictation } = props;
   const t = useT();
   const { chatSettings, fileActions } = useApp();
   const popupId = useId();
-  const popup = useCommandPopup(draft.text, draft.setText);
+  const [caret, setCaret] = useState<number | null>(null);
+  const commands = useCommandPopup(draft.text, draft.setText);
+  const mentions = useMentions({ field: ref, caret, chat, settings, draft });
+  const popup = commands ?? mentions;
   const walkHistory = usePromptHistory(chat, draft.text, draft.setText);
   const label = t(chat ? 'composer.placeholderChat' : 'composer.placeholder');
 
   /** Answers whether the key has done something in place of what it usually does. */
   function takeKey({ nativeEvent }: KeyboardEvent): boolean {
+    const action = composerKeyAction(nativeEvent, onEndDictation !== undefined);
+    if (action?.kind === 'endDictation') {
+      onEndDictation?.();
+      return true;
+    }
     if (popupListKeys(nativeEvent, popup)) return true;
-    const action = composerKeyAction(nativeEvent);
     if (action?.kind === 'history') return walkHistory(action.step);
     // A key that is still down has picked a command, or answered a request: it sends nothing.
     if (action?.kind === 'send' && !nativeEvent.repeat) onSend(action.now);
     if (action?.kind === 'togglePlan') void chatSettings.togglePlanMode();
     return action !== null;
   }
+
+  const followCaret = ({ currentTarget }: SyntheticEvent<HTMLTextAreaElement>) =>
+    setCaret(currentTarget.selectionStart);
 
   async function pasteFiles(event: ClipboardEvent) {
     const files = [...event.clipboardData.files];
@@ -46,7 +70,8 @@ export function MessageField({ ref, chat, draft, planning, onSend }: MessageFiel
 
   return (
     <>
-      {popup && <SlashCommandPopup id={popupId} popup={popup} />}
+      {commands && <SlashCommandPopup id={popupId} popup={commands} />}
+      {!commands && mentions && <MentionList id={popupId} popup={mentions} />}
       <textarea
         ref={ref}
         className="message-field"
@@ -54,12 +79,19 @@ export function MessageField({ ref, chat, draft, planning, onSend }: MessageFiel
         value={draft.text}
         // React would write every letter there too, and the browser then undoes letter by letter.
         defaultValue=""
-        placeholder={planning ? t('composer.placeholderPlan') : label}
+        placeholder={isPlanMode(settings) ? t('composer.placeholderPlan') : label}
         aria-label={label}
         aria-autocomplete="list"
         aria-controls={popup ? popupId : undefined}
-        aria-activedescendant={popup ? `${popupId}-${popup.active}` : undefined}
-        onChange={event => draft.setText(event.target.value)}
+        aria-activedescendant={popup?.count ? `${popupId}-${popup.active}` : undefined}
+        onChange={event => {
+          draft.setText(event.target.value);
+          followCaret(event);
+        }}
+        onSelect={followCaret}
+        onFocus={followCaret}
+        // Who comes back from another window goes on with the same mention.
+        onBlur={() => document.hasFocus() && setCaret(null)}
         onPaste={pasteFiles}
         onKeyDown={event => takeKey(event) && event.preventDefault()}
       />

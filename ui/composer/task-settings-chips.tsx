@@ -9,8 +9,10 @@ import {
   settingLabel,
 } from '../../src/application/tasks/setting-labels.ts';
 import { runsLocally } from '../../src/application/tasks/task-places.ts';
+import { customAgentKey, NO_AGENTS, primaryAgents } from '../../src/domain/agent/agents.ts';
 import { networkModeForUi } from '../../src/domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
+import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
@@ -59,7 +61,27 @@ export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
         plain={t(`composer.${APPROVAL_TEXTS[approvals]}`)}
         meaning={t(`${APPROVAL_TEXTS[approvals]}.desc`)}
       />
+      <AgentChip binding={chip('agent')} agent={settings.agent} />
     </div>
+  );
+}
+
+interface AgentChipProps {
+  readonly binding: ChipBinding;
+  readonly agent: string | undefined;
+}
+
+/** Only for users who have made agents of their own to choose from. */
+function AgentChip({ binding, agent }: AgentChipProps) {
+  const t = useT();
+  const agents = primaryAgents(useStore(state => state.settings.agents) ?? NO_AGENTS);
+  const leading = agents.find(({ id }) => customAgentKey(id) === agent);
+  if (agents.length === 0) return null;
+  const label = settingLabel(t('agentPicker.title'), leading?.name ?? t('agentPicker.default'));
+  return (
+    <Chip {...binding} icon="bot" caret={false} aria-label={label} title={label}>
+      {leading?.name}
+    </Chip>
   );
 }
 

@@ -29,7 +29,16 @@ export interface Toast {
 export type ToastKind = 'info' | 'error';
 
 /** What can stand open at the composer, one at a time. */
-export type ComposerPopover = 'folders' | 'isolation' | 'network' | 'approvals' | 'model';
+export type ComposerPopover =
+  | 'project'
+  | 'folders'
+  | 'isolation'
+  | 'network'
+  | 'approvals'
+  | 'agent'
+  | 'context'
+  | 'cost'
+  | 'model';
 
 /** What is open in the panel beside a chat: a command, a subagent, or a server by its name. */
 export interface OpenActivity {

@@ -8,7 +8,7 @@ import { ChatChanges } from './chat-changes.ts';
 import { ChatCreation } from './chat-creation.ts';
 import { chatArchiveState } from './chat-list.ts';
 import type { Draft } from './draft-store.ts';
-import { newTaskSettings } from './new-task-settings.ts';
+import { movedDraftSettings, newTaskSettings } from './new-task-settings.ts';
 import { Dispatches } from './sending/dispatches.ts';
 import type { SendingDeps } from './sending/outgoing.ts';
 import { resend } from './sending/resend.ts';
@@ -38,6 +38,14 @@ export class ChatsController {
       ui: { ...state.ui, view: 'task', composerFocus: state.ui.composerFocus + 1 },
     }));
     this.#core.ensureDraftModel({ fresh: true });
+  }
+
+  /** Moves the draft of the new task; a chat that has begun stays where it is. */
+  chooseDraftProject(key: string | null): void {
+    const { store, localPlace, ensureDraftModel } = this.#core;
+    if (store.get().activeChatId !== null) return;
+    store.patch(state => ({ draftSettings: movedDraftSettings(state, key, localPlace) }));
+    if (key !== null) ensureDraftModel();
   }
 
   /** What the window has of the chat shows at once, and is read anew. */

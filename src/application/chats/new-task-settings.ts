@@ -1,21 +1,33 @@
 import type { TaskFolder, TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { AppState } from '../app/app-state.ts';
 import { deriveProjects } from '../projects/derive-projects.ts';
-import { taskSettingsForProject } from '../projects/task-settings-for-project.ts';
+import {
+  type ProjectChoice,
+  taskSettingsForProject,
+} from '../projects/task-settings-for-project.ts';
 
 /** A new task begins with the user's defaults; of the one before it only the model stays. */
 export function newTaskSettings(state: AppState, key?: string): TaskSettings {
-  const { defaultTask, projects } = state.settings;
+  const { defaultTask } = state.settings;
   const { projectId: _id, projectPath: _path, ...defaults } = defaultTask;
   const base = { ...defaults, modelId: state.draftSettings.modelId || defaults.modelId };
   if (!key) return { ...base, projectId: null };
   const bare: TaskSettings = { ...base, folders: [], executionTarget: { kind: 'local' } };
-  return taskSettingsForProject(bare, key, {
-    projects,
-    defaults: defaultTask,
-    localPlace: true,
-    modeOf: path => projectMode(state, path),
-  });
+  return taskSettingsForProject(bare, key, projectChoice(state, true));
+}
+
+/** The draft, moved to another project or to none. */
+export function movedDraftSettings(
+  state: AppState,
+  key: string | null,
+  localPlace: boolean,
+): TaskSettings {
+  return taskSettingsForProject(state.draftSettings, key, projectChoice(state, localPlace));
+}
+
+function projectChoice(state: AppState, localPlace: boolean): ProjectChoice {
+  const { projects, defaultTask: defaults } = state.settings;
+  return { projects, defaults, localPlace, modeOf: path => projectMode(state, path) };
 }
 
 /** A folder that nothing has written to so far is only read. */

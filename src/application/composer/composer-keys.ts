@@ -13,6 +13,7 @@ export interface KeyFacts {
 export type HistoryStep = 1 | -1;
 
 export type ComposerKeyAction =
+  | { readonly kind: 'endDictation' }
   | { readonly kind: 'history'; readonly step: HistoryStep }
   | { readonly kind: 'send'; readonly now: boolean }
   | { readonly kind: 'togglePlan' };
@@ -25,11 +26,12 @@ export interface PopupList {
   dismiss(): void;
 }
 
-export function composerKeyAction(facts: KeyFacts): ComposerKeyAction | null {
+export function composerKeyAction(facts: KeyFacts, dictating = false): ComposerKeyAction | null {
   const { key, shiftKey, ctrlKey, altKey, metaKey, isComposing } = facts;
   const modified = ctrlKey || altKey || metaKey;
   if (key === 'Tab') return shiftKey && !modified ? { kind: 'togglePlan' } : null;
   if (shiftKey || isComposing) return null;
+  if (key === 'Enter' && dictating) return { kind: 'endDictation' };
   if (key === 'Enter') return { kind: 'send', now: ctrlKey || metaKey };
   if (modified) return null;
   if (key === 'ArrowUp') return { kind: 'history', step: 1 };

@@ -38,6 +38,12 @@ export class FileActions {
     return this.#attached(attaching.then(attachments => ({ attachments, total: files.length })));
   }
 
+  /** A file that was named by its path. */
+  attachPath(path: string): Promise<Attachments> {
+    const { ports, toasts } = this.#deps;
+    return toasts.guarded(ports.files.attachPath(path), []);
+  }
+
   /** The folder is granted by being picked; null when none was picked, or it was refused. */
   pickFolder(): Promise<string | null> {
     const { ports, toasts } = this.#deps;

@@ -23,7 +23,7 @@ export function perMillionTokens(price: string | number): number {
 export type BalanceWarning = 'negative' | 'below-reserve';
 
 /** Roubles below which a balance counts as low. */
-const BALANCE_RESERVE = 25;
+export const BALANCE_RESERVE = 25;
 
 /** A debt that is shown as 0.00 is none. */
 export function balanceWarning(

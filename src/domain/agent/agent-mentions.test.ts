@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { agentProfile } from '../../../test/support/agent/agent-profile.ts';
 import type { AgentProfile } from '../settings/settings-document.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../tasks/task-settings.ts';
-import { agentMentionParts, agentMentionsAllowed, subagentMentions } from './agent-mentions.ts';
+import { agentMentionNames, agentMentionParts, agentMentionsAllowed } from './agent-mentions.ts';
 
 test('every agent that can be delegated to has a name of its own that can be typed', () => {
   const agents = [
@@ -13,7 +13,7 @@ test('every agent that can be delegated to has a name of its own that can be typ
     agentProfile('5', ' '),
     agentProfile('6', 'Chief', { use: 'primary' }),
   ];
-  const names = subagentMentions(agents).map(({ name, key }) => [name, key]);
+  const names = agentMentionNames(agents).map(({ name, key }) => [name, key]);
   expect(names).toEqual([
     ['general', 'general'],
     ['explore', 'explore'],

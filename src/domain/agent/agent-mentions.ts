@@ -29,7 +29,7 @@ export interface AgentMentionPart {
   readonly source: { readonly value: string; readonly start: number; readonly end: number };
 }
 
-export function subagentMentions(agents: readonly AgentProfile[]): readonly SubagentMention[] {
+export function agentMentionNames(agents: readonly AgentProfile[]): readonly SubagentMention[] {
   const mentions: SubagentMention[] = BUILT_IN_SUBAGENTS.map(name => ({
     name,
     key: name,
@@ -49,7 +49,7 @@ export function agentMentionParts(
   text: string,
   agents: readonly AgentProfile[],
 ): readonly AgentMentionPart[] {
-  const keys = new Map(subagentMentions(agents).map(({ name, key }) => [name.toLowerCase(), key]));
+  const keys = new Map(agentMentionNames(agents).map(({ name, key }) => [name.toLowerCase(), key]));
   const parts: AgentMentionPart[] = [];
   for (const match of text.matchAll(MENTION)) {
     if (parts.length === AGENT_MENTIONS_MAX) break;

@@ -26,10 +26,10 @@ export const COMPOSER_TEXTS = areaTexts({
   'composer.isolation': { ru: 'Изоляция', en: 'Isolation' },
   'composer.network': { ru: 'Сеть', en: 'Network' },
   'composer.approvals': { ru: 'Подтверждения', en: 'Approvals' },
-  'composer.network.full': { ru: 'Полный доступ к сети', en: 'Full network access' },
+  'composer.network.full': { ru: 'Вся сеть', en: 'Full network' },
   'composer.approvals.always': { ru: 'Всегда спрашивает', en: 'Always asks first' },
-  'composer.approvals.autoRead': { ru: 'Читает без подтверждений', en: 'Reads without asking' },
-  'composer.approvals.auto': { ru: 'Действует без подтверждений', en: 'Acts without asking' },
+  'composer.approvals.autoRead': { ru: 'Читает без спроса', en: 'Reads without asking' },
+  'composer.approvals.auto': { ru: 'Без подтверждений', en: 'No approvals' },
   'composer.plan': { ru: 'План', en: 'Plan' },
   'composer.plan.enter': {
     ru: 'Сначала составить план, не меняя файлы (Shift+Tab)',

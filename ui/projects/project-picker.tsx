@@ -1,0 +1,140 @@
+/** The project of a new task, found by its name or its folder. */
+import { type KeyboardEvent, useState } from 'react';
+import type { ProjectEntry } from '../../src/application/projects/derive-projects.ts';
+import { serverDisplayName } from '../../src/application/servers/server-names.ts';
+import { taskProjectKey } from '../../src/domain/projects/projects.ts';
+import { useApp, useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { Icon } from '../kit/icon.tsx';
+import { TextField } from '../kit/text-field.tsx';
+import { moveAmongRows } from '../tasks/move-among-rows.ts';
+import { type SettingPopoverProps, TaskPopover } from '../tasks/task-popover.tsx';
+import { useProjects } from './use-projects.ts';
+import './project-picker.css';
+
+const ROWS = 'input, .task-popover-row:enabled';
+
+export function ProjectPicker({ settings, ...popover }: SettingPopoverProps) {
+  const t = useT();
+  return (
+    <TaskPopover {...popover} label={t('composer.project')} width={320} className="project-picker">
+      <ProjectChoice current={taskProjectKey(settings, '')} onClose={popover.onClose} />
+    </TaskPopover>
+  );
+}
+
+interface ProjectChoiceProps {
+  readonly current: string | undefined;
+  readonly onClose: () => void;
+}
+
+/** Drawn only while the picker is open: the search begins anew each time. */
+function ProjectChoice({ current, onClose }: ProjectChoiceProps) {
+  const t = useT();
+  const app = useApp();
+  const projects = useProjects(useStore(state => state.chats));
+  const [search, setSearch] = useState('');
+  const query = search.trim().toLowerCase();
+  const found = projects.filter(({ name, path }) =>
+    [name, path].some(text => text.toLowerCase().includes(query)),
+  );
+
+  const choose = (key: string | null) => {
+    onClose();
+    app.chats.chooseDraftProject(key);
+  };
+  const chooseFirst = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    // The focus is back at the chip before the key is through, and would press it.
+    event.preventDefault();
+    if (found[0]) choose(found[0].path);
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of its controls
+    <div className="project-picker-choice" onKeyDown={event => moveAmongRows(event, ROWS)}>
+      <TextField
+        icon="search"
+        className="project-picker-search"
+        value={search}
+        placeholder={t('composer.project.search')}
+        aria-label={t('composer.project.search')}
+        spellCheck={false}
+        data-autofocus=""
+        onChange={event => setSearch(event.target.value)}
+        onKeyDown={chooseFirst}
+      />
+      {found.length > 0 ? (
+        <div role="menu" aria-label={t('composer.project')} className="project-picker-list">
+          {found.map(project => (
+            <ProjectRow
+              key={project.path}
+              project={project}
+              chosen={project.path === current}
+              onChoose={choose}
+            />
+          ))}
+        </div>
+      ) : (
+        <p className="task-popover-hint" role="status">
+          {t(query ? 'composer.project.none' : 'composer.project.empty')}
+        </p>
+      )}
+      <div className="task-popover-section">
+        <button
+          type="button"
+          className="task-popover-row"
+          onClick={() => {
+            onClose();
+            app.patchUi({ projectEditorOpen: true });
+          }}
+        >
+          <Icon name="plus" /> {t('composer.project.new')}
+        </button>
+        <button
+          type="button"
+          className="task-popover-row"
+          disabled={!current}
+          onClick={() => choose(null)}
+        >
+          <Icon name="x" /> {t('composer.project.without')}
+        </button>
+      </div>
+    </div>
+  );
+}
+
+interface ProjectRowProps {
+  readonly project: ProjectEntry;
+  readonly chosen: boolean;
+  readonly onChoose: (key: string) => void;
+}
+
+function ProjectRow({ project, chosen, onChoose }: ProjectRowProps) {
+  const t = useT();
+  const { path, name, folders, remote } = project;
+  const server = useStore(({ remoteConnections }) =>
+    remoteConnections.find(({ id }) => id === remote?.connectionId),
+  );
+  const count = folders?.length || 1;
+  const place = server ? serverDisplayName(t, server) : t('project.home.serverUnavailable');
+  return (
+    <button
+      type="button"
+      role="menuitemradio"
+      aria-checked={chosen}
+      className="task-popover-row project-picker-row"
+      title={folders?.[0]?.path ?? path}
+      onClick={() => onChoose(path)}
+    >
+      <Icon name="folder" />
+      <span className="project-picker-names">
+        <span className="task-popover-name">{name}</span>
+        <span className="task-popover-name project-picker-hint">
+          {t('composer.project.folders', { count })} · {remote ? place : t('remote.local')}
+        </span>
+      </span>
+      {chosen && <Icon name="check" />}
+    </button>
+  );
+}

@@ -1,0 +1,44 @@
+/** Which of the user's agents works on a task. */
+
+import { runsLocally } from '../../src/application/tasks/task-places.ts';
+import {
+  agentOf,
+  customAgentKey,
+  DEFAULT_AGENT,
+  NO_AGENTS,
+  primaryAgents,
+} from '../../src/domain/agent/agents.ts';
+import { useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { OptionGroup } from './option-group.tsx';
+import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
+import { useTaskSettingsChange } from './use-task-settings-change.ts';
+
+export function AgentPicker({ settings, ...popover }: SettingPopoverProps) {
+  const t = useT();
+  const change = useTaskSettingsChange();
+  const agents = primaryAgents(useStore(state => state.settings.agents) ?? NO_AGENTS);
+  const label = t('agentPicker.title');
+  // A server has a default agent of its own: there ours is asked for by its name.
+  const standard = runsLocally(settings.executionTarget) ? undefined : DEFAULT_AGENT;
+  return (
+    <TaskPopover {...popover} label={label} titled>
+      <OptionGroup
+        label={label}
+        value={agentOf(settings)}
+        options={[
+          { value: DEFAULT_AGENT, icon: 'bot', title: t('agentPicker.default') },
+          ...agents.map(({ id, name }) => ({
+            value: customAgentKey(id),
+            icon: 'bot' as const,
+            title: name,
+          })),
+        ]}
+        onChoose={agent => {
+          popover.onClose();
+          change({ agent: agent === DEFAULT_AGENT ? standard : agent });
+        }}
+      />
+    </TaskPopover>
+  );
+}
