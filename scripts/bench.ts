@@ -8,6 +8,7 @@ import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
+import { findMentionedFile } from './benchmarks/file-search.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
 import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
 import { memoryAtRest } from './benchmarks/memory.ts';
@@ -26,6 +27,7 @@ const benchmarks: readonly Benchmark[] = [
   upload,
   searchFrequent,
   searchRare,
+  findMentionedFile,
   relayedFirstToken,
   relayedStream,
   tunnelledGigabyte,

@@ -108,6 +108,54 @@ test('an Enter that is held picks a command without sending it', async () => {
   expect(await sent()).toEqual([]);
 });
 
+test('a file is named after an at sign by keys alone, joins the message, and can be taken back', async () => {
+  const { page, field } = await openComposer();
+  const options = page.getByRole('option');
+  await page.keyboard.type('me@plan see @');
+  expect(await options.allInnerTexts()).toEqual(['general', 'explore']);
+  await page.keyboard.type('plan');
+  await expect.poll(() => options.count()).toBe(2);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('now');
+  expect(await field.inputValue()).toBe('me@plan see @"/work/idle/site/plan b.md" now');
+  await page.locator('.attachment-card').waitFor();
+  for (const _ of ['now', 'the file']) await page.keyboard.press('Control+z');
+  expect(await field.inputValue()).toBe('me@plan see @plan');
+});
+
+test('a dismissed list of files stays away for its name, and one without files says so', async () => {
+  const { page, sent } = await openComposer();
+  const list = page.getByRole('listbox', { name: 'Task files' });
+  await page.keyboard.type('@pl');
+  await list.waitFor();
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('an');
+  expect(await list.count()).toBe(0);
+  await page.keyboard.type(' @nowhere');
+  await page.getByText('No files with that name').waitFor();
+  await page.keyboard.press('Enter');
+  await expect.poll(sent).toEqual(['@plan @nowhere']);
+});
+
+test('a new task is put into the project that a search finds, or into none', async () => {
+  const { page } = await openComposer();
+  await page.evaluate(`host.app.store.patch(({ settings }) => ({
+    activeChatId: null,
+    settings: {
+      ...settings,
+      projects: ['Shop', 'Book'].map(name => ({ name, path: '/' + name, mode: 'rw', updatedAt: 1 })),
+    },
+  }))`);
+  const folders = () => page.evaluate('host.app.store.get().draftSettings.folders');
+  await page.getByRole('button', { name: 'Project: Choose project' }).click();
+  await page.keyboard.type('boo\n');
+  expect(await folders()).toEqual([{ path: '/Book', mode: 'rw' }]);
+  await page.getByRole('button', { name: 'Project: Book' }).click();
+  await page.getByRole('button', { name: 'Work without a project' }).click();
+  expect(await folders()).toEqual([]);
+});
+
 test('a long name is cut before a short one, and a project is not named twice', async () => {
   const { page } = await openComposer();
   const long = 'A long name '.repeat(12).trim();

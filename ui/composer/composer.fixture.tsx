@@ -17,6 +17,12 @@ const host = await startScriptedWindow({
   ...Object.fromEntries(taken.split(' ').map(method => [`agent.${method}`, undefined])),
   'agent.removeQueued': 'receipt',
   'agent.undoQueuedRemoval': undefined,
+  'files.workFolderPath': '/work/idle',
+  'files.find': (root: string, query: string) =>
+    ['plan.md', 'site/plan b.md']
+      .filter(rel => rel.includes(query))
+      .map(rel => ({ path: `${root}/${rel}`, rel })),
+  'files.attachPath': (path: string) => [{ id: path, name: path, size: 1, kind: 'file', path }],
   'settings.load': { language: 'en', commands: ['review', 'rewrite', 'sum'].map(command) },
   'catalog.list': [routerModel('blind', { name: 'Maker: Blind' })],
   'agent.listChats': [

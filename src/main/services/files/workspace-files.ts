@@ -1,6 +1,6 @@
 /** What the file view does with folders and text files. Whoever calls has the target resolved first. */
-import { constants } from 'node:fs';
-import { type FileHandle, lstat, opendir, readdir } from 'node:fs/promises';
+import { constants, type Dirent } from 'node:fs';
+import { type FileHandle, lstat, readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { FoundFile, ListingEntry, TextRead } from '../../../domain/files/file-listings.ts';
 import { MAX_EDIT_BYTES } from '../../../domain/files/preview-kind.ts';
@@ -16,6 +16,8 @@ export const MAX_TEXT_BYTES = MAX_EDIT_BYTES;
 /** A file with a NUL byte among so many first ones is no text. */
 const SNIFF_BYTES = 8000;
 const SEARCH_ENTRIES_MAX = 20_000;
+/** Folders that are read at once. */
+const SEARCH_CONCURRENCY = 16;
 const SEARCH_SKIPPED = new Set([
   ...WORKSPACE_CACHE_NAMES,
   ...['.git', 'dist', 'build', 'release', '.next', 'target'],
@@ -70,29 +72,35 @@ export async function findFiles(root: string, query: string, limit = 200): Promi
   const needle = query.trim().toLowerCase();
   const found: FoundFile[] = [];
   if (needle === '') return found;
-  const folders = [root];
+  const unread = [root];
   let seen = 0;
-  const enough = () => found.length >= limit || seen >= SEARCH_ENTRIES_MAX;
-  // Grows while it is walked.
-  for (const folder of folders) {
-    if (enough()) break;
-    try {
-      await using held = await holdFolder(folder);
-      for await (const entry of await opendir(held.path)) {
+  while (unread.length > 0) {
+    const folders = unread.splice(0, SEARCH_CONCURRENCY);
+    const listings = await Promise.all(folders.map(entriesOf));
+    for (const [index, folder] of folders.entries()) {
+      for (const entry of listings[index] ?? []) {
+        if (found.length >= limit || seen >= SEARCH_ENTRIES_MAX) return found;
         seen += 1;
-        const path = join(folder, entry.name);
         if (entry.isDirectory()) {
-          if (!SEARCH_SKIPPED.has(entry.name)) folders.push(path);
+          if (!SEARCH_SKIPPED.has(entry.name)) unread.push(join(folder, entry.name));
         } else if (!entry.isSymbolicLink() && entry.name.toLowerCase().includes(needle)) {
+          const path = join(folder, entry.name);
           found.push({ path, rel: relative(root, path).split(sep).join('/') });
         }
-        if (enough()) break;
       }
-    } catch {
-      // Closed to us, or gone since it was listed: the others still count.
     }
   }
   return found;
+}
+
+/** Empty for a folder that is closed to us, or gone since it was listed: the others still count. */
+async function entriesOf(folder: string): Promise<readonly Dirent[]> {
+  try {
+    await using held = await holdFolder(folder);
+    return await readdir(held.path, { withFileTypes: true });
+  } catch {
+    return [];
+  }
 }
 
 /** Null when the guard refuses the file. */
