@@ -2,8 +2,8 @@ import { execFile } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { ripgrepPath } from '../../src/main/services/agent/environment/engine-variables.ts';
 import { findFiles } from '../../src/main/services/files/workspace-files.ts';
+import { ripgrepPath } from '../../src/main/services/opencode/search-program.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';
 import { type Benchmark, timeOf } from './benchmark.ts';
 
