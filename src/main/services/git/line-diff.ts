@@ -21,7 +21,7 @@ export interface CountedChange extends FileChange {
   readonly incomplete: boolean;
 }
 
-/** Null for a file whose lines are the same, such as one that only got other line ends. */
+/** Null for a file that reads the same, such as one that only got other line ends. */
 export function countChange(
   path: string,
   status: ChangeStatus,
@@ -29,7 +29,9 @@ export function countChange(
   after: FileVersion,
 ): CountedChange | null {
   const counted = { path, status, additions: 0, deletions: 0, binary: false, incomplete: false };
-  if (!isText(before) || !isText(after)) return { ...counted, binary: true };
+  if (!isText(before) || !isText(after)) {
+    return status === 'modified' && isSame(before, after) ? null : { ...counted, binary: true };
+  }
   const [old, present] = [textOf(before), textOf(after)];
   if (status === 'modified' && old === present) return null;
   const runs = diffLines(old, present, { timeout: FILE_DIFF_TIMEOUT_MS });
@@ -102,6 +104,11 @@ function headerOf({ oldStart, oldLines, newStart, newLines }: StructuredPatchHun
 /** An empty range is named by the line before it. */
 function rangeOf(start: number, count: number): string {
   return `${count === 0 ? start - 1 : start},${count}`;
+}
+
+function isSame(before: FileVersion, after: FileVersion): boolean {
+  const bothRead = before instanceof Uint8Array && after instanceof Uint8Array;
+  return bothRead && Buffer.compare(before, after) === 0;
 }
 
 function isText(version: FileVersion): version is Uint8Array | null {

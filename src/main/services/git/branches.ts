@@ -1,0 +1,84 @@
+/** Lists the branches of a working copy, and switches between them without losing anybody's work. */
+import type { BranchList } from '../../../domain/git/repository-changes.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
+import { GuardedRepository } from './guarded-repository.ts';
+import { assertFiltersKnown, inOrder } from './repository-writes.ts';
+
+const BRANCHES = 'refs/heads/';
+
+export async function repoBranches(root: string): Promise<BranchList> {
+  await using repository = await GuardedRepository.open(root);
+  return branchesOf(repository);
+}
+
+export function checkoutBranch(root: string, branch: string): Promise<BranchList> {
+  return inOrder(root, async repository => {
+    const { branches, current } = await branchesOf(repository);
+    if (!branches.includes(branch)) throw new VerdalError('git-branch-not-found');
+    if (branch !== current) {
+      assertFiltersKnown(repository);
+      await checkOut(repository, [branch]);
+    }
+    return branchesOf(repository);
+  });
+}
+
+/** Without a base the branch starts where the working copy is, and takes its open changes along. */
+export function createBranch(
+  root: string,
+  branch: string,
+  base: string | null,
+): Promise<BranchList> {
+  return inOrder(root, async repository => {
+    const { branches, current } = await branchesOf(repository);
+    if (branches.includes(branch)) throw new VerdalError('git-branch-exists');
+    if (base !== null && !branches.includes(base)) throw new VerdalError('git-branch-not-found');
+    const fromHere = base === null || base === current;
+    if (!fromHere) assertFiltersKnown(repository);
+    const start = fromHere ? [] : [BRANCHES + base];
+    await checkOut(repository, ['--no-track', '-b', branch, ...start]);
+    return branchesOf(repository);
+  });
+}
+
+/** Refused as a whole where it would overwrite a change, or a file that git doesn't keep. */
+async function checkOut(repository: GuardedRepository, args: readonly string[]): Promise<void> {
+  const { code, stderr } = await repository.run([
+    'checkout',
+    '--quiet',
+    '--no-overwrite-ignore',
+    '--no-recurse-submodules',
+    ...args,
+    '--',
+  ]);
+  if (code === 0) return;
+  const cause = new Error(stderr.trim());
+  if (/would be overwritten|would lose untracked|resolve your current index/.test(stderr)) {
+    throw new VerdalError('git-checkout-conflict', undefined, { cause });
+  }
+  throw new VerdalError('git-checkout-failed', undefined, { cause });
+}
+
+async function branchesOf(repository: GuardedRepository): Promise<BranchList> {
+  const [names, ref, head] = await Promise.all([
+    repository.run(['for-each-ref', '--format=%(refname)', BRANCHES]),
+    repository.run(['symbolic-ref', '--quiet', 'HEAD']),
+    repository.run(['rev-parse', '--verify', '--quiet', 'HEAD']),
+  ]);
+  const current = ref.stdout.startsWith(BRANCHES)
+    ? ref.stdout.trimEnd().slice(BRANCHES.length)
+    : null;
+  const listed = names.stdout
+    .split('\n')
+    .filter(Boolean)
+    .map(name => name.slice(BRANCHES.length))
+    .filter(name => name !== 'HEAD');
+  // A branch without a commit is listed nowhere yet.
+  const branches = new Set(current === null ? listed : [...listed, current]);
+  return {
+    root: repository.root,
+    current,
+    head: head.stdout.slice(0, 7) || null,
+    branches: [...branches].sort((a, b) => a.localeCompare(b)),
+  };
+}

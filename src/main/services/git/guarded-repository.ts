@@ -1,0 +1,138 @@
+/**
+ * Runs git in a repository that anybody may have written, the agent included. A repository's own
+ * configuration can name programs for git to run in many ways, and can change between a look at it
+ * and the next command. So git never reads it: it is given a private copy of the harmless settings,
+ * beside links to the repository's objects and branches. What the user has set up for all of their
+ * repositories counts as ever.
+ */
+import { cp, mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { describeRepository, type RepositoryDescription } from './describe-repository.ts';
+import { configText, harmless, type RepositorySetting } from './repository-settings.ts';
+import {
+  type GitProcess,
+  type GitRunOptions,
+  type GitRunResult,
+  runGit,
+  startGit,
+} from './run-git.ts';
+
+/** All that linked working copies share, but for the configuration and the hooks. */
+const SHARED_FOLDERS: readonly string[] = ['objects', 'refs', 'logs', 'info'];
+const SHARED_WHERE_PRESENT: readonly string[] = [
+  'HEAD',
+  'packed-refs',
+  'shallow',
+  'worktrees',
+  'reftable',
+];
+
+const SPARE_INDEX = 'spare-index';
+
+type CommandOptions = Omit<GitRunOptions, 'cwd'>;
+
+export class GuardedRepository implements AsyncDisposable {
+  readonly root: string;
+  /** Holds what is this working copy's own, such as its index. */
+  readonly gitDir: string;
+  readonly commonDir: string;
+  /** All that the repository's configuration says, harmless or not. */
+  readonly settings: readonly RepositorySetting[];
+  readonly #privateDir: string;
+
+  private constructor(root: string, described: RepositoryDescription, privateDir: string) {
+    this.root = root;
+    this.gitDir = described.gitDir;
+    this.commonDir = described.commonDir;
+    this.settings = described.settings;
+    this.#privateDir = privateDir;
+  }
+
+  /** `chosen` picks the settings that git may know. */
+  static async open(root: string, chosen = harmless): Promise<GuardedRepository> {
+    const described = await describeRepository(root);
+    const dir = await mkdtemp(join(tmpdir(), 'tarn-verdal-git-'));
+    const repository = new GuardedRepository(root, described, dir);
+    try {
+      await repository.#lay(chosen(described.settings));
+    } catch (error) {
+      await rm(dir, { recursive: true, force: true });
+      throw error;
+    }
+    return repository;
+  }
+
+  run(args: readonly string[], options: CommandOptions = {}): Promise<GitRunResult> {
+    return runGit(this.#guarded(args), this.#here(options));
+  }
+
+  /** For a conversation with git; the caller ends it. */
+  start(args: readonly string[]): Promise<GitProcess> {
+    return startGit(this.#guarded(args), this.#here({}));
+  }
+
+  /** The output of a command that has to succeed. */
+  async output(args: readonly string[], options: CommandOptions = {}): Promise<string> {
+    const { code, stdout, stderr } = await this.run(args, options);
+    if (code !== 0) throw new Error(stderr.trim() || `git ${args[0]} failed`);
+    return stdout;
+  }
+
+  /** A place for an index beside the user's own. */
+  get spareIndex(): string {
+    return join(this.#privateDir, SPARE_INDEX);
+  }
+
+  async [Symbol.asyncDispose](): Promise<void> {
+    await this.#keepAdded();
+    await rm(this.#privateDir, { recursive: true, force: true });
+  }
+
+  #guarded(args: readonly string[]): readonly string[] {
+    const settings = {
+      'core.hooksPath': join(this.#privateDir, 'no-hooks'),
+      'core.fsmonitor': 'false',
+      'protocol.allow': 'never',
+      'submodule.recurse': 'false',
+      // Cleaning up goes on after the command, when its way to the branches is gone.
+      'gc.auto': '0',
+      'maintenance.auto': 'false',
+    };
+    const given = Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]);
+    return ['--no-pager', '--literal-pathspecs', ...given, ...args];
+  }
+
+  #here({ env, ...options }: CommandOptions): GitRunOptions {
+    const place = {
+      GIT_DIR: this.gitDir,
+      GIT_COMMON_DIR: this.#privateDir,
+      GIT_WORK_TREE: this.root,
+      GIT_OPTIONAL_LOCKS: '0',
+      // A missing object is one: nothing is fetched from wherever the repository says.
+      GIT_NO_LAZY_FETCH: '1',
+    };
+    return { ...options, cwd: this.root, env: { ...place, ...env } };
+  }
+
+  async #lay(settings: readonly RepositorySetting[]): Promise<void> {
+    const link = (name: string) =>
+      // Windows lets everybody link folders like this; elsewhere the kind doesn't count.
+      symlink(join(this.commonDir, name), join(this.#privateDir, name), 'junction');
+    await Promise.all([
+      writeFile(join(this.#privateDir, 'config'), configText(settings)),
+      ...SHARED_FOLDERS.map(name => mkdir(join(this.commonDir, name), { recursive: true })),
+      ...[...SHARED_FOLDERS, ...SHARED_WHERE_PRESENT].map(link),
+    ]);
+  }
+
+  /** The user's own programs may keep something beside the objects, such as the contents of large files. */
+  async #keepAdded(): Promise<void> {
+    const laid = ['config', SPARE_INDEX, ...SHARED_FOLDERS, ...SHARED_WHERE_PRESENT];
+    const added = (await readdir(this.#privateDir)).filter(name => !laid.includes(name));
+    for (const name of added) {
+      const kept = { recursive: true, force: false };
+      await cp(join(this.#privateDir, name), join(this.commonDir, name), kept);
+    }
+  }
+}

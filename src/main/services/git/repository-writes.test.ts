@@ -1,0 +1,124 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import {
+  repositoryAt,
+  testRepository,
+  withoutUserSettings,
+} from '../../../../test/support/test-repository.ts';
+import { checkoutBranch, createBranch, repoBranches } from './branches.ts';
+import { commitFiles } from './commit-files.ts';
+
+beforeEach(() => withoutUserSettings());
+
+test('commits the chosen files, and leaves what else is staged as it is', async () => {
+  const { root, git, write } = testRepository({ kept: '1\n', gone: '1\n', 'was-file': '1\n' });
+  write({ chosen: '1\n', staged: '1\n', 'dir/new': '1\n' });
+  git('add', 'chosen', 'staged');
+  rmSync(join(root, 'gone'));
+  rmSync(join(root, 'was-file'));
+  write({ 'was-file/inside': '1\n' });
+  symlinkSync('kept', join(root, 'link'));
+
+  const chosen = ['chosen', 'gone', 'dir/new', 'link', 'was-file', 'was-file/inside'];
+  const { oid, summary } = await commitFiles(root, 'Choose\n\nsome', chosen);
+
+  expect(summary).toBe(`6 → ${oid.slice(0, 7)}`);
+  expect(git('log', '-1', '--format=%H %B').trim()).toBe(`${oid} Choose\n\nsome`);
+  expect(git('ls-tree', '-r', '--format=%(objectmode) %(path)', 'HEAD').split('\n')).toStrictEqual([
+    '100644 chosen',
+    '100644 dir/new',
+    '100644 kept',
+    '120000 link',
+    '100644 was-file/inside',
+  ]);
+  expect(git('status', '--porcelain')).toBe('A  staged');
+  expect(git('fsck', '--strict')).toBe('');
+});
+
+test('makes the first commit of a repository, and keeps the submodules of a later one', async () => {
+  const { root, git, write } = testRepository();
+  write({ a: '1\n', b: '1\n' });
+  await commitFiles(root, 'First', ['a']);
+  expect(git('ls-tree', '--name-only', 'HEAD')).toBe('a');
+
+  mkdirSync(join(root, 'module'));
+  const module = testRepository({ inner: '1\n' }, join(root, 'module'));
+  git('-c', 'advice.addEmbeddedRepo=false', 'add', 'module');
+  git('commit', '--quiet', '--message=Module');
+  await commitFiles(root, 'Next', ['b', 'module']);
+  expect(git('ls-tree', 'HEAD', 'module')).toContain(
+    `160000 commit ${module.git('rev-parse', 'HEAD')}`,
+  );
+});
+
+test.each<[name: string, failure: string, paths: string[], prepare: (root: string) => void]>([
+  ['of no files', 'commit-no-files', [], () => {}],
+  [
+    'in the middle of a merge',
+    'git-merge-unfinished',
+    ['a'],
+    root => {
+      const { git, write } = repositoryAt(root);
+      git('checkout', '--quiet', '-b', 'other');
+      write({ a: 'theirs\n' });
+      git('commit', '--quiet', '--all', '--message=Theirs');
+      git('checkout', '--quiet', 'main');
+      git('merge', '--no-ff', '--no-commit', 'other');
+    },
+  ],
+  [
+    'whose files the repository would pass through a program',
+    'git-config-refused: filter.secret.clean',
+    ['a'],
+    root => repositoryAt(root).git('config', 'filter.secret.clean', 'encrypt'),
+  ],
+])('refuses a commit %s', async (_, failure, paths, prepare) => {
+  const { root, git } = testRepository({ a: '1\n' });
+  prepare(root);
+  const before = git('rev-parse', 'HEAD');
+  await expect(commitFiles(root, 'Message', paths)).rejects.toThrow(failure);
+  expect(git('rev-parse', 'HEAD')).toBe(before);
+});
+
+test('switches branches and takes along what the switch does not touch', async () => {
+  const { root, git, write } = testRepository({ a: '1\n', b: '1\n', '.gitignore': 'own\n' });
+  expect(await createBranch(root, 'тема/one', null)).toMatchObject({
+    current: 'тема/one',
+    branches: ['main', 'тема/one'],
+  });
+  write({ a: '2\n' });
+  git('commit', '--quiet', '--all', '--message=Two');
+  write({ own: 'of the branch' });
+  git('add', '--force', 'own');
+  git('commit', '--quiet', '--message=Own');
+  write({ b: 'mine\n' });
+
+  await checkoutBranch(root, 'main');
+  expect(readFileSync(join(root, 'b'), 'utf8')).toBe('mine\n');
+  expect(existsSync(join(root, 'own'))).toBe(false);
+
+  // Git itself would overwrite this one without a word.
+  write({ own: 'a secret that git ignores' });
+  await expect(checkoutBranch(root, 'тема/one')).rejects.toThrow('git-checkout-conflict');
+  await expect(createBranch(root, 'new', 'тема/one')).rejects.toThrow('git-checkout-conflict');
+  expect(readFileSync(join(root, 'own'), 'utf8')).toBe('a secret that git ignores');
+  expect(await repoBranches(root)).toMatchObject({
+    current: 'main',
+    branches: ['main', 'тема/one'],
+  });
+  await expect(createBranch(root, 'main', null)).rejects.toThrow('git-branch-exists');
+  await expect(createBranch(root, 'new', 'gone')).rejects.toThrow('git-branch-not-found');
+  await expect(checkoutBranch(root, 'gone')).rejects.toThrow('git-branch-not-found');
+});
+
+test('names the branch of a repository without a commit, and none where HEAD stands alone', async () => {
+  const { root, git, write } = testRepository();
+  const empty = { root, current: 'main', head: null, branches: ['main'] };
+  expect(await repoBranches(root)).toStrictEqual(empty);
+  write({ a: '1\n' });
+  await commitFiles(root, 'First', ['a']);
+  git('checkout', '--quiet', '--detach');
+  const head = git('rev-parse', 'HEAD').slice(0, 7);
+  expect(await repoBranches(root)).toStrictEqual({ ...empty, current: null, head });
+});

@@ -1,0 +1,29 @@
+/** What every change to a repository keeps to. */
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
+import { SerialQueue } from '../../../shared/serial-queue.ts';
+import { pathCaseKey } from '../files/paths.ts';
+import { GuardedRepository } from './guarded-repository.ts';
+
+const mutations = new SerialQueue();
+
+/** Our own changes to one repository never meet. */
+export function inOrder<Result>(
+  root: string,
+  change: (repository: GuardedRepository) => Promise<Result>,
+): Promise<Result> {
+  return mutations.run(pathCaseKey(root), async () => {
+    await using repository = await GuardedRepository.open(root);
+    return await change(repository);
+  });
+}
+
+const FILTER = /^filter\..+\.(?:clean|smudge|process)$/s;
+
+/**
+ * A filter turns files into what is recorded and back, such as into their encrypted form. One that
+ * only the repository defines is never run: files would be recorded in the clear.
+ */
+export function assertFiltersKnown({ settings }: GuardedRepository): void {
+  const filter = settings.find(([name]) => FILTER.test(name));
+  if (filter) throw new VerdalError('git-config-refused', `git-config-refused: ${filter[0]}`);
+}
