@@ -27,6 +27,7 @@ export function testRepository(
   files: Readonly<Record<string, string>> = {},
   root = realpathSync(temporaryFolder()),
 ): TestRepository {
+  mkdirSync(root, { recursive: true });
   const repository = repositoryAt(root);
   repository.git('init', '--quiet', '--initial-branch=main');
   repository.write(files);

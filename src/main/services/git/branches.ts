@@ -8,7 +8,8 @@ const BRANCHES = 'refs/heads/';
 
 export async function repoBranches(root: string): Promise<BranchList> {
   await using repository = await GuardedRepository.open(root);
-  return branchesOf(repository);
+  // Awaited here: the repository closes with this function.
+  return await branchesOf(repository);
 }
 
 export function checkoutBranch(root: string, branch: string): Promise<BranchList> {

@@ -44,7 +44,8 @@ export async function runGit(
     };
     const child = execFile(program, args, options, (error, stdout, stderr) => {
       const code = error ? error.code : 0;
-      resolve({ code: typeof code === 'number' ? code : null, stdout, stderr });
+      const ended = typeof code === 'number';
+      resolve({ code: ended ? code : null, stdout, stderr: stderr || (error?.message ?? '') });
     });
     // Git may have ended before it read everything; its own answer tells why.
     child.stdin?.on('error', () => {});
