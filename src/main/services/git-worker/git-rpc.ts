@@ -3,6 +3,28 @@
  * the import of its function, whose arguments are the caller's. Arguments and results are copied
  * between threads: records, lists, texts, numbers and bytes, no functions and no classes.
  */
-import type { OperationTable } from './operation.ts';
+import {
+  branchList,
+  commitResult,
+  fileDifference,
+  repositoryChanges,
+} from '../git/result-schemas.ts';
+import { type OperationTable, operation } from './operation.ts';
 
-export const gitRpc = {} satisfies OperationTable;
+const changes = () => import('../git/repository-changes.ts');
+const branches = () => import('../git/branches.ts');
+
+export const gitRpc = {
+  changes: operation(
+    'git',
+    repositoryChanges.nullable(),
+    async () => (await changes()).repoChanges,
+  ),
+  diff: operation('git', fileDifference, async () => (await changes()).fileDiff),
+  commit: operation('git', commitResult, async () => {
+    return (await import('../git/commit-files.ts')).commitFiles;
+  }),
+  branches: operation('git', branchList, async () => (await branches()).repoBranches),
+  checkout: operation('git', branchList, async () => (await branches()).checkoutBranch),
+  createBranch: operation('git', branchList, async () => (await branches()).createBranch),
+} satisfies OperationTable;

@@ -53,11 +53,10 @@ async function checkOut(repository: GuardedRepository, args: readonly string[]):
     '--',
   ]);
   if (code === 0) return;
-  const cause = new Error(stderr.trim());
-  if (/would be overwritten|would lose untracked|resolve your current index/.test(stderr)) {
-    throw new VerdalError('git-checkout-conflict', undefined, { cause });
-  }
-  throw new VerdalError('git-checkout-failed', undefined, { cause });
+  const reason = new Error(stderr.trim());
+  const conflict = /would be overwritten|would lose untracked|resolve your current index/;
+  if (!conflict.test(stderr)) throw reason;
+  throw new VerdalError('git-checkout-conflict', undefined, { cause: reason });
 }
 
 async function branchesOf(repository: GuardedRepository): Promise<BranchList> {
