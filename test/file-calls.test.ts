@@ -42,14 +42,27 @@ test("the page works with the user's files", async () => {
   expect(names).toEqual(['inner', 'notes.txt', 'run.sh']);
   await app.call('files.write', notes, 'changed');
   expect(await app.call('files.read', notes)).toMatchObject({ kind: 'text', text: 'changed' });
+  const query = { text: 'CHANGE', caseSensitive: false, regexp: false, wholeWord: false };
+  const wanted = { ...query, include: '', exclude: '' };
+  expect(await app.call('files.searchText', granted, wanted)).toEqual({
+    files: [{ path: notes, matches: [{ line: 1, text: 'changed', ranges: [[0, 6]] }] }],
+    truncated: false,
+  });
+  // Only files of the searched folder are touched.
+  const inner = join(granted, 'inner');
+  const replaced = (folder: string) =>
+    app.call('files.replaceText', folder, wanted, 'chang', [notes, outside]);
+  expect(await replaced(inner)).toEqual({ files: 0, replacements: 0, failed: [] });
+  expect(await replaced(granted)).toEqual({ files: 1, replacements: 1, failed: [] });
+  expect(await app.call('files.read', notes)).toMatchObject({ text: 'changd' });
   const renamed = await app.call('files.rename', notes, 'plan.txt');
   const moved = await app.call('files.move', renamed, join(granted, 'inner'));
   expect(await app.call('files.find', granted, 'plan')).toEqual([
     { path: moved, rel: 'inner/plan.txt' },
   ]);
-  expect(await app.call('files.attachPath', moved)).toMatchObject([{ name: 'plan.txt', size: 7 }]);
+  expect(await app.call('files.attachPath', moved)).toMatchObject([{ name: 'plan.txt', size: 6 }]);
   expect(await app.call('files.remove', moved)).toBe('trash');
-  expect(readFileSync(join(folder.path, 'Trash/files/plan.txt'), 'utf8')).toBe('changed');
+  expect(readFileSync(join(folder.path, 'Trash/files/plan.txt'), 'utf8')).toBe('changd');
   writeFileSync(notes, 'text');
 });
 

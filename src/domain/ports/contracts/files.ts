@@ -5,6 +5,7 @@ import type {
   TextRead,
   WorkFolderListing,
 } from '../../files/file-listings.ts';
+import type { ReplaceResult, TextSearchResult } from '../../search/text-matches.ts';
 import type { TextQuery } from '../../search/text-query.ts';
 
 export interface FilesContract {
@@ -18,13 +19,13 @@ export interface FilesContract {
   list(path: string): readonly ListingEntry[];
   find(path: string, query: string): readonly FoundFile[];
   read(path: string): TextRead;
-  searchText(path: string, query: WorkspaceTextQuery): unknown;
+  searchText(path: string, query: WorkspaceTextQuery): TextSearchResult;
   replaceText(
     path: string,
     query: WorkspaceTextQuery,
     replacement: string,
     files: readonly string[],
-  ): { readonly replacements: number; readonly files: number };
+  ): ReplaceResult;
   write(path: string, text: string): void;
   /** Where the entry is now. */
   rename(path: string, name: string): string;

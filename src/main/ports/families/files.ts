@@ -3,12 +3,14 @@ import { mkdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { isExecutableFile } from '../../../domain/files/executable-files.ts';
 import { entryNameProblem } from '../../../domain/files/workspace-names.ts';
+import type { WorkspaceTextQuery } from '../../../domain/ports/contracts/files.ts';
 import { notAvailable } from '../../../domain/ports/not-available.ts';
 import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
 import { writeChosen, writeExport } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
 import { FileAccessError } from '../../services/files/file-access.ts';
 import { copyInside } from '../../services/files/guarded-open.ts';
+import { isInside } from '../../services/files/paths.ts';
 import { isRunnable } from '../../services/files/runnable-files.ts';
 import { listWorkFolder, workFolderPath } from '../../services/files/work-folders.ts';
 import { moveEntry, removeEntry, renameEntry } from '../../services/files/workspace-entries.ts';
@@ -18,7 +20,9 @@ import {
   readTextInside,
   writeText,
 } from '../../services/files/workspace-files.ts';
+import { gitOperations } from '../../services/git-worker/git-worker.ts';
 import { log } from '../../services/log/log.ts';
+import { searchInFiles } from '../../services/text-search/search-in-files.ts';
 import { saveTargetOf } from '../gates/save-target.ts';
 import { refuseLocally } from '../local-execution.ts';
 import type { PortHandlers } from '../port-arguments.ts';
@@ -83,8 +87,29 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
       log(`files: saved ${file}`);
     }, serverFilesToCome),
 
-    'files.searchText': byPath(gates.localOnly(toCome('Searching in files')), serverFilesToCome),
-    'files.replaceText': byPath(gates.localOnly(toCome('Replacing in files')), serverFilesToCome),
+    'files.searchText': byPath(
+      gates.localOnly(async (path, query: WorkspaceTextQuery) =>
+        searchInFiles(await resolve(path), query, await access.roots()),
+      ),
+      serverFilesToCome,
+    ),
+    'files.replaceText': byPath(
+      gates.localOnly(
+        async (path, query: WorkspaceTextQuery, replacement: string, files: readonly string[]) => {
+          const folder = await resolve(path);
+          const targets = (await access.resolveAll(files.map(file => hostPath(file))))
+            .filter(file => file !== null)
+            .filter(file => isInside(file, folder));
+          const { replaceText } = gitOperations().operations;
+          const done = await replaceText(targets, query, replacement, await access.roots());
+          log(
+            `files: replaced ${done.replacements} matches in ${done.files} files under ${folder}`,
+          );
+          return done;
+        },
+      ),
+      serverFilesToCome,
+    ),
 
     'files.rename': byPath(
       async (path, name: string) => {

@@ -191,14 +191,14 @@ const TOO_LARGE = 'file too large to save';
 async function refuseUnreadable(file: FileHandle, newText: string): Promise<void> {
   const garbled = newText.includes('\uFFFD');
   const bytes = await readStart(file, garbled ? MAX_TEXT_BYTES : SNIFF_BYTES);
-  if (isBinary(bytes) || (garbled && !isUtf8Start(bytes))) {
+  if (isBinary(bytes) || (garbled && !isUtf8(bytes))) {
     throw new Error('binary files are not edited');
   }
 }
 
-function isUtf8Start(bytes: Uint8Array): boolean {
+function isUtf8(bytes: Uint8Array): boolean {
   try {
-    new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true });
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes);
     return true;
   } catch {
     return false;

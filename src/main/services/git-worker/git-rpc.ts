@@ -9,10 +9,12 @@ import {
   fileDifference,
   repositoryChanges,
 } from '../git/result-schemas.ts';
+import { replacedText, replaceResult, textScanHits } from '../text-search/text-replies.ts';
 import { type OperationTable, operation } from './operation.ts';
 
 const changes = () => import('../git/repository-changes.ts');
 const branches = () => import('../git/branches.ts');
+const texts = () => import('../text-search/text-matches.ts');
 
 export const gitRpc = {
   changes: operation(
@@ -27,4 +29,15 @@ export const gitRpc = {
   branches: operation('git', branchList, async () => (await branches()).repoBranches),
   checkout: operation('git', branchList, async () => (await branches()).checkoutBranch),
   createBranch: operation('git', branchList, async () => (await branches()).createBranch),
+  replaceText: operation(
+    'replace',
+    replaceResult,
+    async () => (await import('../text-search/replace-in-files.ts')).replaceInFiles,
+  ),
+  scanText: operation('remoteText', textScanHits, async () => (await texts()).scanText),
+  replaceRemoteContent: operation(
+    'remoteText',
+    replacedText,
+    async () => (await texts()).replaceRemoteContent,
+  ),
 } satisfies OperationTable;
