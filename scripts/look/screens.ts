@@ -38,14 +38,8 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-menu', open: inTurn(finishedTask, openChatMenu) },
   { name: 'chat-move', open: inTurn(finishedTask, openChatMenu, presses('chats.move')) },
   {
-    name: 'archive',
-    open: inTurn(
-      finishedTask,
-      openChatMenu,
-      presses('chats.archive'),
-      presses('account.menu'),
-      presses('settings.archive'),
-    ),
+    name: 'settings-archive',
+    open: inTurn(finishedTask, openChatMenu, presses('chats.archive'), opensSettings('archive')),
   },
   { name: 'chat-without-list', open: inTurn(finishedTask, presses('chats.collapse')) },
   { name: 'all-chats', open: inTurn(keepManyChats, presses('nav.allChats')) },

@@ -5,15 +5,13 @@ import { useT } from '../app/use-t.ts';
 import { Menu } from '../kit/overlays/menu.tsx';
 import type { RowAction } from '../kit/overlays/use-row-menu.tsx';
 import { AccountButton } from './account-button.tsx';
-import { useMenuSettings } from './use-menu-settings.tsx';
 
 /** `compact`: only the avatar. */
 export function AccountMenu({ compact = false }: { readonly compact?: boolean }) {
   const t = useT();
   const button = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(false);
-  const settings = useMenuSettings();
-  const actions = [...settings.actions, ...useAccountActions()];
+  const actions = useAccountActions();
   return (
     <>
       <AccountButton ref={button} compact={compact} open={open} onClick={() => setOpen(!open)} />
@@ -26,16 +24,23 @@ export function AccountMenu({ compact = false }: { readonly compact?: boolean })
         onSelect={id => actions.find(action => action.id === id)?.run()}
         onClose={() => setOpen(false)}
       />
-      {settings.element}
     </>
   );
 }
 
 function useAccountActions(): readonly RowAction[] {
   const t = useT();
-  const { auth, capabilities } = useApp();
+  const app = useApp();
+  const { auth, capabilities } = app;
   const isSignedIn = useStore(state => state.auth.kind === 'signed-in');
   const actions: readonly (RowAction | false)[] = [
+    {
+      id: 'settings',
+      label: t('account.settings'),
+      hint: t('shortcuts.settings'),
+      icon: 'settings',
+      run: () => app.openSettings(),
+    },
     isSignedIn && {
       id: 'topup',
       label: t('account.topUp'),

@@ -14,6 +14,7 @@ import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Button } from '../kit/button.tsx';
 import { Callout, CalloutHostContext } from '../kit/callout.tsx';
+import { useSettingsSectionOpener } from '../settings/use-settings-section-opener.ts';
 import { RateLimitCountdown } from './rate-limit-countdown.tsx';
 import './status-banners.css';
 
@@ -25,6 +26,7 @@ export function StatusBanners() {
   const app = useApp();
   const t = useT();
   const banners = useBanners(app);
+  const openIsolation = useSettingsSectionOpener('isolation');
   if (banners.length === 0) return null;
   return (
     <CalloutHostContext value={undefined}>
@@ -32,7 +34,7 @@ export function StatusBanners() {
         {banners.map(banner => (
           <Callout
             key={banner.key}
-            {...wording(banner, t, app)}
+            {...wording(banner, t, app, openIsolation)}
             closeLabel={t('banner.close')}
             onClose={() => app.chats.dismissBanner(banner.key)}
           />
@@ -57,7 +59,12 @@ function useBanners({ capabilities: { localPlace } }: AppCore): readonly StatusB
 
 type Wording = Pick<ComponentProps<typeof Callout>, 'tone' | 'children' | 'actions'>;
 
-function wording(banner: StatusBanner, t: Translator, { auth, sandbox }: AppCore): Wording {
+function wording(
+  banner: StatusBanner,
+  t: Translator,
+  { auth, sandbox }: AppCore,
+  openIsolation: (() => void) | null,
+): Wording {
   switch (banner.kind) {
     case 'expired':
       return {
@@ -112,11 +119,18 @@ function wording(banner: StatusBanner, t: Translator, { auth, sandbox }: AppCore
       return {
         tone: banner.sandbox.fallback ? 'warn' : 'err',
         children: unsupportedText(t, banner.sandbox),
-        actions: banner.sandbox.reason === 'firewall' && (
-          <Button size="sm" variant="primary" icon="shield" onClick={() => sandbox.fixFirewall()}>
-            {t('sandbox.fixFirewall')}
-          </Button>
-        ),
+        actions:
+          banner.sandbox.reason === 'firewall' ? (
+            <Button size="sm" variant="primary" icon="shield" onClick={() => sandbox.fixFirewall()}>
+              {t('sandbox.fixFirewall')}
+            </Button>
+          ) : (
+            openIsolation && (
+              <Button size="sm" onClick={openIsolation}>
+                {t('settings.isolation')}
+              </Button>
+            )
+          ),
       };
     case 'model-unavailable':
       return { tone: 'warn', children: t('banner.modelUnavailable', { model: banner.name }) };

@@ -34,6 +34,7 @@ export function WindowCommands({ enabled }: { readonly enabled: boolean }): null
       }),
     [app, enabled],
   );
+  useEffect(() => app.window.onOpenSettings(() => app.openSettings()), [app]);
   return null;
 }
 

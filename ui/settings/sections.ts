@@ -9,6 +9,7 @@ import type { IconName } from '../kit/icon-paths.ts';
 import { AboutSection } from './about/about-section.tsx';
 import { AccountSection } from './account/account-section.tsx';
 import { AppearanceSection } from './appearance/appearance-section.tsx';
+import { ArchiveSection } from './archive/archive-section.tsx';
 import type { SearchLabels } from './search/search-labels.ts';
 import { UsageSection } from './usage/usage-section.tsx';
 
@@ -75,6 +76,17 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
       'settings.appearance.density',
       'settings.appearance.language',
       'settings.appearance.stepDetails',
+    ],
+  },
+  archive: {
+    group: 'app',
+    icon: 'box',
+    component: ArchiveSection,
+    search: () => [
+      { key: 'settings.archive.archived', target: 'archived-chats' },
+      { key: 'settings.archive.deleted', target: 'deleted-chats' },
+      'settings.archive.removeAll',
+      'settings.archive.purgeAll',
     ],
   },
   about: {

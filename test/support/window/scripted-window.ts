@@ -3,6 +3,7 @@
  * It needs nothing of Node.js or the test runner: fixtures use it in a page too.
  */
 
+import type { Capabilities } from '../../../src/application/ports/capabilities.ts';
 import type { AuthState } from '../../../src/domain/account/auth-state.ts';
 import type { AgentEvent } from '../../../src/domain/agent/agent-events.ts';
 import { VerdalError } from '../../../src/domain/ports/port-errors.ts';
@@ -41,7 +42,7 @@ const BASICS: Answers = {
 };
 
 /** Not started yet. Whatever has no answer, the main process doesn't know. */
-export async function openScriptedWindow(given: Answers = {}) {
+export async function openScriptedWindow(given: Answers = {}, capabilities?: Capabilities) {
   const events = new Emitter<PortEvent>();
   const calls: (readonly [method: string, args: readonly unknown[]])[] = [];
   /** A test may change them while it runs. */
@@ -54,7 +55,7 @@ export async function openScriptedWindow(given: Answers = {}) {
     if (answer instanceof Error) throw answer;
     return answer;
   };
-  const app = await windowApplication(call, events);
+  const app = await windowApplication(call, events, capabilities);
   return {
     app,
     answers,
@@ -72,8 +73,11 @@ export async function openScriptedWindow(given: Answers = {}) {
   };
 }
 
-export async function startScriptedWindow(answers: Answers = {}): Promise<ScriptedWindow> {
-  const window = await openScriptedWindow(answers);
+export async function startScriptedWindow(
+  answers: Answers = {},
+  capabilities?: Capabilities,
+): Promise<ScriptedWindow> {
+  const window = await openScriptedWindow(answers, capabilities);
   await window.app.start();
   return window;
 }

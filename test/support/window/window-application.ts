@@ -13,6 +13,7 @@ export type PortCall = (method: string, args: readonly unknown[]) => Promise<unk
 export async function windowApplication(
   call: PortCall,
   events: Emitter<PortEvent>,
+  capabilities = desktopCapabilities('linux'),
 ): Promise<AppCore> {
   const raw = buildPortsApi(call, {
     attachFiles: async () => [],
@@ -22,7 +23,7 @@ export async function windowApplication(
     await createPorts(raw),
     { openExternal: async () => true },
     {
-      capabilities: desktopCapabilities('linux'),
+      capabilities,
       version: '1.2.3',
       initialState: initialAppState('linux'),
     },

@@ -32,7 +32,7 @@ export function leadToSetting(found: FoundSetting, place: SectionPlace): () => v
     target.scrollIntoView({ block: 'center' });
     target.classList.add('settings-search-target');
     timer = setTimeout(unmark, HIGHLIGHT_MS);
-    if (isLeftAt(found.opener)) focusControl(target, place.heading);
+    if (isLeftAt(found.opener)) focusControl(target, place);
   };
   const unmark = () => target?.classList.remove('settings-search-target');
 
@@ -75,10 +75,11 @@ function isLeftAt(opener: Element | null): boolean {
   return activeElement === opener || (activeElement === body && !opener?.isConnected);
 }
 
-function focusControl(target: Element, heading: HTMLElement): void {
+function focusControl(target: Element, { heading, body }: SectionPlace): void {
+  const around = target.closest<HTMLElement>(CONTROL);
   const control =
     target.closest('label')?.control ??
-    target.closest<HTMLElement>(CONTROL) ??
+    (around && body.contains(around) ? around : null) ??
     target.closest('.setting-row')?.querySelector<HTMLElement>(CONTROL);
   if (!takesFocus(control)) takesFocus(heading);
 }

@@ -6,6 +6,7 @@ import { useT } from '../../app/use-t.ts';
 import type { LoadedSettings } from '../dialog/loaded-settings.tsx';
 import { settingsNavGroups } from '../dialog/navigation.ts';
 import { SETTINGS_SECTIONS } from '../sections.ts';
+import type { SearchScope } from './search-labels.ts';
 import {
   type LabelsOfSections,
   type SearchResult,
@@ -28,17 +29,22 @@ function useLabels(isNeeded: boolean, loaded: LoadedSettings): LabelsOfSections 
   const capabilities = useCapabilities();
   const select = useMemo(() => {
     if (!isNeeded) return () => NOTHING;
-    const listed = settingsNavGroups(capabilities).flatMap(({ sections }) => sections);
     let last = NOTHING;
     return (state: AppState) => {
-      const scope = { capabilities, state, loaded };
-      const next: LabelsOfSections = listed.map(({ id }) => [
-        id,
-        (SETTINGS_SECTIONS[id]?.search?.(scope) ?? []).filter(label => label !== false),
-      ]);
+      const next = labelsOfSections({ capabilities, state, loaded });
       if (!equal(next, last)) last = next;
       return last;
     };
   }, [isNeeded, capabilities, loaded]);
   return useStore(select);
+}
+
+/** What can be found right now, in the order of the list at the side. */
+export function labelsOfSections(scope: SearchScope): LabelsOfSections {
+  return settingsNavGroups(scope.capabilities)
+    .flatMap(({ sections }) => sections)
+    .map(({ id }) => [
+      id,
+      (SETTINGS_SECTIONS[id]?.search?.(scope) ?? []).filter(label => label !== false),
+    ]);
 }
