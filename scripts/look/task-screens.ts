@@ -61,6 +61,8 @@ async function showContext(stage: Stage): Promise<void> {
 
 async function showCost(stage: Stage): Promise<void> {
   await finishedTask(stage);
+  stage.profile.router.setBalance(12.5);
+  await stage.app.call('balance.refresh');
   await pressChip(stage, 'composer.cost');
 }
 
