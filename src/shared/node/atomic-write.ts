@@ -22,9 +22,9 @@ export interface AtomicWriteOptions {
   readonly syncDirectory?: boolean;
 }
 
-export interface CheckedWriteOptions extends AtomicWriteOptions {
+export interface CheckedWriteOptions<Check = void | Promise<void>> extends AtomicWriteOptions {
   /** Runs once the data is on disk; its failure leaves the target as it is. */
-  readonly beforeRename?: () => void | Promise<void>;
+  readonly beforeRename?: () => Check;
 }
 
 export async function writeFileAtomic(
@@ -61,7 +61,7 @@ export async function writeFileAtomic(
 export function writeFileAtomicSync(
   path: string,
   data: string | Uint8Array,
-  options: AtomicWriteOptions = {},
+  options: CheckedWriteOptions<void> = {},
 ): void {
   const temporary = temporaryFor(path, options);
   const file = openSync(temporary, 'wx', modeOf(options));
@@ -73,6 +73,7 @@ export function writeFileAtomicSync(
     } finally {
       closeSync(file);
     }
+    options.beforeRename?.();
     renameSync(temporary, path);
   } catch (error) {
     removeQuietly(temporary);

@@ -9,11 +9,13 @@ import {
   fileDifference,
   repositoryChanges,
 } from '../git/result-schemas.ts';
+import { snapshotReplies } from '../snapshots/snapshot-replies.ts';
 import { replacedText, replaceResult, textScanHits } from '../text-search/text-replies.ts';
 import { type OperationTable, operation } from './operation.ts';
 
 const changes = () => import('../git/repository-changes.ts');
 const branches = () => import('../git/branches.ts');
+const snapshots = () => import('../snapshots/snapshot-store.ts');
 const texts = () => import('../text-search/text-matches.ts');
 
 export const gitRpc = {
@@ -39,5 +41,30 @@ export const gitRpc = {
     'remoteText',
     replacedText,
     async () => (await texts()).replaceRemoteContent,
+  ),
+  snapshotTake: operation(
+    'snapshots',
+    snapshotReplies.taken,
+    async () => (await snapshots()).snapshotTake,
+  ),
+  snapshotChanges: operation(
+    'snapshots',
+    snapshotReplies.changes,
+    async () => (await snapshots()).snapshotChanges,
+  ),
+  snapshotKeepChanges: operation(
+    'snapshots',
+    snapshotReplies.keptChanges,
+    async () => (await snapshots()).snapshotKeepChanges,
+  ),
+  snapshotBefore: operation(
+    'snapshots',
+    snapshotReplies.before,
+    async () => (await snapshots()).snapshotBefore,
+  ),
+  snapshotRestore: operation(
+    'snapshots',
+    snapshotReplies.left,
+    async () => (await snapshots()).snapshotRestore,
   ),
 } satisfies OperationTable;

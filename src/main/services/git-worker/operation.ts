@@ -22,8 +22,8 @@ export type Operations<Table> = {
 
 export function operation<Args extends readonly unknown[], Result>(
   lane: LaneName,
-  result: z.ZodType<Result>,
-  load: Operation<Args, NoInfer<Result>>['load'],
+  result: z.ZodType<NoInfer<Result>>,
+  load: Operation<Args, Result>['load'],
 ): Operation<Args, Result> {
   return { lane, result, load };
 }
