@@ -102,7 +102,6 @@ export function ComposerBox(props: ComposerBoxProps) {
             </>
           )}
           <div className="composer-box-side">
-            {running && hasContent && blockedMessage === null && <SendKeys />}
             {side}
             {dictation && <DictationButton dictation={dictation} />}
             {running && !hasContent ? (
@@ -121,6 +120,7 @@ export function ComposerBox(props: ComposerBoxProps) {
           <DictationError error={dictation.error} onClose={dictation.dismissError} />
         )}
       </div>
+      {running && hasContent && blockedMessage === null && <SendKeys />}
       <ComposerFoot
         blockedMessage={blockedMessage}
         freeBanner={banner !== null}

@@ -10,6 +10,8 @@ import {
 } from '../../src/domain/agent/agents.ts';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { IconButton } from '../kit/icon-button.tsx';
+import { useSettingsSectionOpener } from '../settings/use-settings-section-opener.ts';
 import { OptionGroup } from './option-group.tsx';
 import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
 import { useTaskSettingsChange } from './use-task-settings-change.ts';
@@ -18,11 +20,29 @@ export function AgentPicker({ settings, ...popover }: SettingPopoverProps) {
   const t = useT();
   const change = useTaskSettingsChange();
   const agents = primaryAgents(useStore(state => state.settings.agents) ?? NO_AGENTS);
+  const openAgents = useSettingsSectionOpener('agents');
   const label = t('agentPicker.title');
   // A server has a default agent of its own: there ours is asked for by its name.
   const standard = runsLocally(settings.executionTarget) ? undefined : DEFAULT_AGENT;
   return (
-    <TaskPopover {...popover} label={label} titled>
+    <TaskPopover
+      {...popover}
+      label={label}
+      titled
+      headAction={
+        openAgents && (
+          <IconButton
+            icon="settings"
+            size="xs"
+            label={t('agentPicker.manage')}
+            onClick={() => {
+              popover.onClose();
+              openAgents();
+            }}
+          />
+        )
+      }
+    >
       <OptionGroup
         label={label}
         value={agentOf(settings)}

@@ -1,5 +1,5 @@
 /** The frame of what the chips of a task open. */
-import type { ComponentProps, MouseEvent } from 'react';
+import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { classNames } from '../kit/class-names.ts';
 import { Popover } from '../kit/overlays/popover.tsx';
@@ -17,12 +17,15 @@ interface TaskPopoverProps extends PopoverProps {
   readonly fit?: boolean;
   /** Shows the label as a heading. */
   readonly titled?: boolean;
+  /** Stands beside the heading. */
+  readonly headAction?: ReactNode;
 }
 
 export function TaskPopover({
   width = 300,
   fit = false,
   titled = false,
+  headAction,
   className,
   children,
   ...popover
@@ -33,7 +36,12 @@ export function TaskPopover({
       width={fit ? undefined : width}
       className={classNames('task-popover', fit && 'is-fitted', className)}
     >
-      {titled && <h2 className="task-popover-title">{popover.label}</h2>}
+      {titled && (
+        <div className="task-popover-head">
+          <h2 className="task-popover-title">{popover.label}</h2>
+          {headAction}
+        </div>
+      )}
       <div className="task-popover-content" onClickCapture={ignoreSecondClick}>
         {children}
       </div>
