@@ -4,6 +4,7 @@ import { messageOf } from '../../shared/unknown-values.ts';
 import { attachmentInput } from '../ports/attachment-input.ts';
 import { createDispatch } from '../ports/dispatch.ts';
 import { methodTable } from '../ports/method-table.ts';
+import { interruptedUndos } from '../services/agent/undo/undo-record.ts';
 import { makeFileProtocolHandler } from '../services/files/file-addresses.ts';
 import { log } from '../services/log/log.ts';
 import { followAccountEvents } from './account/account-events.ts';
@@ -53,7 +54,7 @@ function coreOf(services: Services): Core {
       // Reads the whole program: the page's first questions come before that.
       setTimeout(() => services.hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
       // What was at work when the application was last ended still shows as working.
-      if (store.unfinishedChats().length === 0) return;
+      if (store.unfinishedChats().length + interruptedUndos(store).length === 0) return;
       services.agent.load().catch(error => log(`agent: ${messageOf(error)}`));
     },
     shutdown: () => lifetime.close(),

@@ -83,7 +83,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     balance: { current: () => balance, refresh: async () => balance },
     sandbox,
     hostServices,
-    userData: profile,
+    ...folders,
   };
   const service = new AgentService({
     ...agentOptions(services),

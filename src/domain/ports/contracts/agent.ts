@@ -6,6 +6,8 @@ import type {
 } from '../../chats/chat-records.ts';
 import type { PermissionDecision } from '../../chats/message-parts.ts';
 import type { MessageQueue, QueuedMessage } from '../../chats/message-queue.ts';
+import type { FileDiff } from '../../git/repository-changes.ts';
+import type { RevertPreview, TaskChanges } from '../../git/task-changes.ts';
 import type { LanguageToolStatus } from '../../language-tools/language-tools.ts';
 import type { MessageSearchHit } from '../../search/message-search.ts';
 import type { TaskSettings } from '../../tasks/task-settings.ts';
@@ -31,11 +33,13 @@ export interface AgentContract {
   subagents(chatId: string): readonly SubagentRecord[];
   stopActivity(chatId: string, activityId: string): void;
   resend(chatId: string, messageId: string): void;
-  revertPreview(chatId: string, messageId: string): unknown;
-  revert(chatId: string, messageId: string): void;
-  unrevert(chatId: string): void;
-  taskChanges(chatId: string): unknown;
-  taskDiff(chatId: string, folder: string, file: string): unknown;
+  /** What an undo of the request would put back. */
+  revertPreview(chatId: string, messageId: string): RevertPreview;
+  /** Undoes the request and all that followed; gives the files that stay as they are. */
+  revert(chatId: string, messageId: string): readonly string[];
+  unrevert(chatId: string): readonly string[];
+  taskChanges(chatId: string): TaskChanges;
+  taskDiff(chatId: string, folder: string, file: string): FileDiff;
   compact(chatId: string): void;
   languageToolStatus(chatId: string): LanguageToolStatus;
   /** The size of the downloaded language servers, in bytes. */

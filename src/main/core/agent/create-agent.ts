@@ -14,6 +14,7 @@ import type { CatalogService } from '../../services/models/catalog-service.ts';
 import { signedBySameSigner } from '../../services/opencode/same-signer.ts';
 import type { BalanceService } from '../../services/router/balance-service.ts';
 import type { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
+import { Snapshots } from '../../services/snapshots/snapshots.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { Account } from '../account/account.ts';
 import type { HostServices } from '../host-services/host-services.ts';
@@ -29,6 +30,7 @@ export interface AgentServices {
   readonly balance: Pick<BalanceService, 'current' | 'refresh'>;
   readonly sandbox: Pick<SandboxManager, 'ensure' | 'assertAvailable'>;
   readonly hostServices: HostServices;
+  readonly machineData: string;
   /** The folder of the opened profile. */
   readonly userData: string;
 }
@@ -68,6 +70,11 @@ export function agentOptions(services: AgentServices): AgentOptions {
     sandbox,
     workRoot: join(services.userData, 'work'),
     log,
+    snapshots: new Snapshots({
+      root: join(services.userData, 'snapshots'),
+      ownFolders: [services.machineData, services.userData],
+      log,
+    }),
     models: () => catalog.list(),
     freeQuota: () => balance.current().balance?.freeQuota ?? null,
     routerKey: () => services.account.key() ?? '',

@@ -11,6 +11,7 @@ import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { ServiceEmitter } from '../log/service-emitter.ts';
 import type { BridgeEndpoint, EgressEndpoint, RelayEndpoint } from '../sandbox/host-endpoints.ts';
 import type { SandboxManager } from '../sandbox/sandbox-manager.ts';
+import type { Snapshots } from '../snapshots/snapshots.ts';
 import type { Store } from '../store/store.ts';
 
 export interface AgentOptions {
@@ -19,6 +20,8 @@ export interface AgentOptions {
   /** Holds the work folder of every chat. */
   readonly workRoot: string;
   readonly log: (text: string) => void;
+  /** Without them no file is ever put back. */
+  readonly snapshots?: Snapshots;
   /** For who has to hear of everything, also of what the agents tell while they are made. */
   readonly events?: ServiceEmitter<AgentEvent>;
 

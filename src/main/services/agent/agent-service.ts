@@ -11,8 +11,9 @@ import type {
 } from '../../../domain/chats/chat-records.ts';
 import { isBusy, isListed } from '../../../domain/chats/chat-rules.ts';
 import type { AnsweredBy, PermissionDecision } from '../../../domain/chats/message-parts.ts';
+import type { FileDiff } from '../../../domain/git/repository-changes.ts';
+import type { RevertPreview, TaskChanges } from '../../../domain/git/task-changes.ts';
 import type { LanguageToolStatus } from '../../../domain/language-tools/language-tools.ts';
-import { notAvailable } from '../../../domain/ports/not-available.ts';
 import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import type { TerminalLaunch } from '../sandbox/sandbox-driver.ts';
@@ -36,6 +37,7 @@ import { AgentPrompt } from './prompt/agent-prompt.ts';
 import type { PromptAttachment } from './prompt/prompt-parts.ts';
 import { AgentSessions, type InChatOrder } from './sessions/agent-sessions.ts';
 import { AgentTurns } from './turns/agent-turns.ts';
+import { AgentUndo } from './undo/agent-undo.ts';
 
 export class AgentService {
   readonly context: AgentContext;
@@ -44,6 +46,7 @@ export class AgentService {
   readonly #prompt: AgentPrompt;
   readonly #sessions: AgentSessions;
   readonly #environment: AgentEnvironment;
+  readonly #undo: AgentUndo;
   readonly #turns: AgentTurns;
   readonly #newChats: NewChats;
   readonly #removal: ChatRemoval;
@@ -61,22 +64,28 @@ export class AgentService {
     const sessions: AgentSessions = new AgentSessions(context, approvals, prompt, inChatOrder);
     const events = new AgentEvents(context, sessions, approvals);
     const environment = new AgentEnvironment(context, prompt, sessions, approvals, events);
-    const turns = new AgentTurns(context, prompt, approvals, sessions, environment);
+    const undo = new AgentUndo(context, environment);
+    const turns = new AgentTurns(context, prompt, approvals, sessions, environment, undo);
     this.context = context;
     this.approvals = approvals;
     this.#prompt = prompt;
     this.#sessions = sessions;
     this.#environment = environment;
+    this.#undo = undo;
     this.#turns = turns;
     this.#newChats = new NewChats(context, sessions, environment);
-    this.#removal = new ChatRemoval({ context, prompt, approvals, sessions, turns });
-    const services = { context, prompt, approvals, sessions, environment };
+    this.#removal = new ChatRemoval({ context, prompt, approvals, sessions, turns, undo });
+    const services = { context, prompt, approvals, sessions, environment, undo };
     this.#changes = new SettingsChanges({ ...services, turns, inChatOrder });
     this.#places = new ChatPlaces(context, prompt, environment);
     this.#languageTools = new ChatLanguageTools(context, prompt, environment);
     this.#findSessions();
     // Whatever was at work when the application ended works no more.
     for (const chat of options.store.unfinishedChats()) sessions.interruptChat(chat.id);
+    for (const chatId of undo.interrupted()) {
+      const finishing = inChatOrder(chatId, () => undo.finishInterrupted(chatId));
+      void context.quiet(`undo of ${chatId}`, finishing);
+    }
   }
 
   /** Every chat, those of servers too. */
@@ -226,24 +235,26 @@ export class AgentService {
     return this.#removal.purge(chatId);
   }
 
-  async taskChanges(_chatId: string): Promise<never> {
-    throw notAvailable('undo');
+  /** What the task has changed in its folders. */
+  taskChanges(chatId: string): Promise<TaskChanges> {
+    return this.#undo.taskChanges(chatId);
   }
 
-  async taskDiff(_chatId: string, _folder: string, _file: string): Promise<never> {
-    throw notAvailable('undo');
+  taskDiff(chatId: string, folder: string, file: string): Promise<FileDiff> {
+    return this.#undo.taskDiff(chatId, folder, file);
   }
 
-  async revertPreview(_chatId: string, _messageId: string): Promise<never> {
-    throw notAvailable('undo');
+  revertPreview(chatId: string, messageId: string): Promise<RevertPreview> {
+    return this.#undo.revertPreview(chatId, messageId);
   }
 
-  async revert(_chatId: string, _messageId: string): Promise<never> {
-    throw notAvailable('undo');
+  /** Nothing is sent while files are put back. Gives those that stay as they are. */
+  revert(chatId: string, messageId: string): Promise<readonly string[]> {
+    return this.#chatOperations.run(chatId, () => this.#undo.revert(chatId, messageId));
   }
 
-  async unrevert(_chatId: string): Promise<never> {
-    throw notAvailable('undo');
+  unrevert(chatId: string): Promise<readonly string[]> {
+    return this.#chatOperations.run(chatId, () => this.#undo.unrevert(chatId));
   }
 
   /** The chat whose agents use this tool session of the host bridge; null when that can't be told. */

@@ -110,8 +110,16 @@ export interface Committed {
   readonly folders: ReadonlySet<string>;
 }
 
+/** Whoever looks at one file of a commit mostly looks at others too. A commit never changes. */
+let last: { readonly commit: string; readonly content: Committed } | null = null;
+
 /** Fails when the store doesn't have the commit whole: half a list would make files look new. */
 export function committed(store: ObjectStore, commit: string): Committed {
+  if (last?.commit !== commit) last = { commit, content: readCommit(store, commit) };
+  return last.content;
+}
+
+function readCommit(store: ObjectStore, commit: string): Committed {
   const text = Buffer.from(required(store.read(commit, 'commit'))).toString();
   const tree = /^tree (\w+)$/m.exec(text)?.[1] ?? '';
   const message = text.slice(text.indexOf('\n\n') + 2);

@@ -9,6 +9,7 @@ import { CANCEL_NOTES } from '../permissions/cancel-notes.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
 import type { AgentTurns } from '../turns/agent-turns.ts';
+import type { AgentUndo } from '../undo/agent-undo.ts';
 
 const GUEST_REMOVAL_MS = 60_000;
 
@@ -18,6 +19,7 @@ export interface ChatRemovalParts {
   readonly approvals: Pick<AgentApprovals, 'cancelHostApprovals'>;
   readonly sessions: Pick<AgentSessions, 'forgetChat' | 'keepPendingDelete'>;
   readonly turns: Pick<AgentTurns, 'stop'>;
+  readonly undo: Pick<AgentUndo, 'forget'>;
 }
 
 export class ChatRemoval {
@@ -58,6 +60,7 @@ export class ChatRemoval {
     if (sessionId && !isSessionGone) sessions.keepPendingDelete(chatId, sessionId);
     // First: nobody would find the folder again once the chat is gone.
     await this.#removeWorkFolder(chatId);
+    await this.#context.quiet(`snapshots of ${chatId}`, this.#parts.undo.forget(chatId));
     sessions.forgetChat(chatId, sessionId);
     options.store.removeChat(chatId);
     events.emit({ type: 'chat.removed', chatId });

@@ -32,9 +32,10 @@ export class AgentTurns {
     approvals: AgentApprovals,
     sessions: AgentSessions,
     environment: AgentEnvironment,
+    undo: TurnServices['undo'],
   ) {
     this.#context = context;
-    this.#services = { context, prompt, approvals, sessions, environment };
+    this.#services = { context, prompt, approvals, sessions, environment, undo };
   }
 
   /**

@@ -65,11 +65,14 @@ async function existingSession(
   const sessionID = context.chatToSession.get(chatId);
   if (sessionID === undefined) return null;
   const { signal } = env.eventsAbort;
-  const { error, response } = await env.runtime.client.session.get(
-    { sessionID, directory },
-    { signal },
-  );
-  if (!error) return sessionID;
+  const { session } = env.runtime.client;
+  const { data, error, response } = await session.get({ sessionID, directory }, { signal });
+  if (!error) {
+    // An undo that the end of the application cut off: nobody was told of it.
+    const isUntold = data?.revert && !context.chat(chatId)?.revertedFrom;
+    if (isUntold) await session.unrevert({ sessionID, directory }, { signal });
+    return sessionID;
+  }
   if (response?.status !== 404) throw new Error('session.get failed', { cause: error });
   context.assertCurrent(env);
   // For example after the chat moved to another environment.

@@ -29,7 +29,7 @@ export async function sendRequest(
   request: ChatRequest,
   mark: StopMark,
 ): Promise<boolean> {
-  const { context, prompt, environment } = services;
+  const { context, prompt, environment, undo } = services;
   /** Null: not to be sent any more. */
   const wanted = (): ChatRecord | null => {
     const chat = context.chat(chatId);
@@ -50,6 +50,8 @@ export async function sendRequest(
   const parts = await requestParts(services, { env, chat, directory }, request);
   if (!wanted()) return false;
   const system = await prompt.systemPromptFor(chat, directory);
+  if (!wanted()) return false;
+  await undo.snapshotBeforeRequest(chat);
   if (!wanted()) return false;
   const engineSession = { env, sessionID: session.sid, directory };
   await whenStoppedRequestIsOver(session.state);
@@ -72,7 +74,10 @@ export async function sendRequest(
   if (failure) throw failure;
   await whenStored(services, env, session, known);
   const sent = context.chat(chatId);
-  if (sent?.revertedFrom) context.patchChat(chatId, { revertedFrom: null });
+  if (sent?.revertedFrom) {
+    context.patchChat(chatId, { revertedFrom: null });
+    undo.dropRedo(chatId);
+  }
   const isUpToDate = sent && settingsKey(sent.settings) === settingsKey(chat.settings);
   if (isUpToDate) context.liveSettingsDirty.delete(chatId);
   return true;

@@ -3,6 +3,7 @@ import type { AgentEnvironment } from '../environment/agent-environment.ts';
 import type { AgentApprovals } from '../permissions/agent-approvals.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
+import type { AgentUndo } from '../undo/agent-undo.ts';
 
 export interface TurnServices {
   readonly context: AgentContext;
@@ -10,4 +11,5 @@ export interface TurnServices {
   readonly approvals: AgentApprovals;
   readonly sessions: AgentSessions;
   readonly environment: AgentEnvironment;
+  readonly undo: Pick<AgentUndo, 'snapshotBeforeRequest' | 'dropRedo'>;
 }

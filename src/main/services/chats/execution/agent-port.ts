@@ -5,6 +5,7 @@ import type {
   SubagentRecord,
 } from '../../../../domain/chats/chat-records.ts';
 import type { AnsweredBy, PermissionDecision } from '../../../../domain/chats/message-parts.ts';
+import type { RevertPreview } from '../../../../domain/git/task-changes.ts';
 import type { LanguageToolStatus } from '../../../../domain/language-tools/language-tools.ts';
 import type { AttachmentRef } from '../../../../shared/attachments.ts';
 
@@ -27,9 +28,10 @@ export interface AgentPort {
   /** Sends one of the user's messages once more. */
   resend(chatId: string, messageId: string): Promise<void>;
   /** What an undo of the request would put back. */
-  revertPreview(chatId: string, messageId: string): Promise<unknown>;
-  revert(chatId: string, messageId: string): Promise<void>;
-  unrevert(chatId: string): Promise<void>;
+  revertPreview(chatId: string, messageId: string): Promise<RevertPreview>;
+  /** Gives the files that stay as they are. */
+  revert(chatId: string, messageId: string): Promise<readonly string[]>;
+  unrevert(chatId: string): Promise<readonly string[]>;
   languageToolStatus(chatId: string): Promise<LanguageToolStatus>;
   compact(chatId: string): Promise<void>;
   answerPermission(

@@ -43,6 +43,8 @@ export function buildConfig(input: EngineConfigInput): EngineConfig {
     small_model: engineModel(modelId),
     autoupdate: false,
     share: 'disabled',
+    // It would put files back by itself, whatever has become of them since.
+    snapshot: false,
     enabled_providers: [PROVIDER_ID],
     provider: { [PROVIDER_ID]: routerProvider(input.routerOrigin, models) },
     permission: commonPermission(policy, names),

@@ -16,6 +16,7 @@ const TOP_LEVEL_KEYS: readonly string[] = [
   'small_model',
   'autoupdate',
   'share',
+  'snapshot',
   'enabled_providers',
   'provider',
   'permission',

@@ -56,6 +56,7 @@ export interface EngineConfig extends LanguageToolsConfig {
   readonly small_model: string;
   readonly autoupdate: false;
   readonly share: 'disabled';
+  readonly snapshot: false;
   readonly enabled_providers: readonly string[];
   readonly provider: Readonly<Record<string, EngineProvider>>;
   readonly permission: EnginePermissions;
