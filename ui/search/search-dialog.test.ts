@@ -41,6 +41,17 @@ test('a chat is found by its title and by what was said in it, and opened by the
   ]);
 });
 
+test('Enter that comes before the answer opens it when it comes', async () => {
+  const { page, state } = await openSearch();
+  await page.evaluate('void (globalThis.answer = scripted.hold("agent.search"))');
+  await page.keyboard.type('what was said');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.evaluate('scripted.argumentsOf("agent.search").length')).toBe(1);
+  expect(await page.getByRole('dialog').count()).toBe(1);
+  await page.evaluate(`answer([${JSON.stringify(hit('June', 'm7'))}])`);
+  await expect.poll(async () => (await state()).activeChatId).toBe('June');
+});
+
 test('in a large profile Enter opens what was typed, not what was found before', async () => {
   const chats = Array.from({ length: 3000 }, (_, i) => chat(`c${i}`, { updatedAt: i }));
   const { page, options, state } = await openSearch(chats);

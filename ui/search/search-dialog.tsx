@@ -1,5 +1,5 @@
 /** Finds chats and what was said in them, projects and decisions, from anywhere in the window. */
-import { type KeyboardEvent, useId, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useId, useState } from 'react';
 import type { SearchResult } from '../../src/application/search/rank-results.ts';
 import {
   SEARCH_KINDS,
@@ -47,6 +47,8 @@ function SearchDialog() {
   const [scope, setScope] = useState<SearchKind | 'all'>('all');
   const [chosenPlace, setPlace] = useState('all');
   const [activeId, activate] = useState<string | null>(null);
+  /** Enter was pressed before anything was found: what comes first is opened. */
+  const [hasEntered, setEntered] = useState(false);
   const { entries, places } = useSearchEntries();
   const place = places.some(({ value }) => value === chosenPlace) ? chosenPlace : 'all';
   const messages = useMessageSearch(query, scope === 'all' || scope === 'chat');
@@ -62,6 +64,7 @@ function SearchDialog() {
     return (value: Value) => {
       set(value);
       activate(null);
+      setEntered(false);
     };
   };
 
@@ -77,6 +80,15 @@ function SearchDialog() {
     else app.search.jumpToMessage(chatId, messageId);
   };
 
+  const isWaiting = messages.searching || busy;
+  const openFirst = useEffectEvent(() => {
+    setEntered(false);
+    if (active) open(active);
+  });
+  useEffect(() => {
+    if (hasEntered && !isWaiting) openFirst();
+  }, [hasEntered, isWaiting]);
+
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -89,6 +101,7 @@ function SearchDialog() {
     }
     const chosen = busy ? resultsNow()[0] : active;
     if (chosen) open(chosen);
+    else setEntered(true);
   };
 
   return (
@@ -111,7 +124,7 @@ function SearchDialog() {
           onChange={event => change(setQuery)(event.currentTarget.value)}
           onKeyDown={onKeyDown}
         />
-        {(messages.searching || busy) && (
+        {isWaiting && (
           <Spinner label={t(messages.searching ? 'search.loading' : 'common.loading')} />
         )}
       </div>
@@ -140,7 +153,7 @@ function SearchDialog() {
         active={active}
         query={query}
         grouped={scope === 'all'}
-        waiting={messages.searching || busy}
+        waiting={isWaiting}
         now={now}
         onActivate={activate}
         onOpen={open}

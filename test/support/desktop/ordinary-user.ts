@@ -1,6 +1,6 @@
 /** Runs things as somebody who isn't the superuser, also where the tests themselves run as root. */
 import { type SpawnSyncOptions, spawnSync } from 'node:child_process';
-import { chmodSync, chownSync, mkdirSync } from 'node:fs';
+import { chmodSync, chownSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { disposableFolder } from '../disposable-folder.ts';
 
@@ -31,6 +31,13 @@ export class OrdinaryUser implements Disposable {
     const { path } = this.#resources.use(disposableFolder());
     chownSync(path, this.ids.uid, this.ids.gid);
     return path;
+  }
+
+  /** Hands over what a test has put into one of these folders. */
+  takeAllIn(folder: string): void {
+    for (const entry of readdirSync(folder, { encoding: 'utf8', recursive: true })) {
+      chownSync(join(folder, entry), this.ids.uid, this.ids.gid);
+    }
   }
 
   [Symbol.dispose](): void {
