@@ -149,11 +149,47 @@ test('a new task is put into the project that a search finds, or into none', asy
   }))`);
   const folders = () => page.evaluate('host.app.store.get().draftSettings.folders');
   await page.getByRole('button', { name: 'Project: Choose project' }).click();
-  await page.keyboard.type('boo\n');
+  await page.keyboard.type('boo\nWrite');
   expect(await folders()).toEqual([{ path: '/Book', mode: 'rw' }]);
+  expect(await page.getByRole('textbox', { name: 'Describe the task' }).inputValue()).toBe('Write');
   await page.getByRole('button', { name: 'Project: Book' }).click();
   await page.getByRole('button', { name: 'Work without a project' }).click();
   expect(await folders()).toEqual([]);
+});
+
+test('an agent of the user takes over a chat, and gives it back', async () => {
+  const { page } = await openComposer();
+  await page.evaluate(`host.app.store.patch(({ settings }) => ({
+    settings: {
+      ...settings,
+      agents: ['both', 'subagent'].map(use => ({ id: use, name: 'Agent ' + use, use })),
+    },
+  }))`);
+  const choose = async (chip: string, agent: string) => {
+    await page.getByRole('button', { name: `Agent: ${chip}` }).click();
+    expect(await page.getByRole('radio').allInnerTexts()).toEqual(['Tarn Verdal', 'Agent both']);
+    await page.getByRole('radio', { name: agent }).click();
+  };
+  await choose('Tarn Verdal', 'Agent both');
+  await choose('Agent both', 'Tarn Verdal');
+  const settings = `host.argumentsOf('agent.updateSettings').map(([, { agent }]) => agent ?? null)`;
+  await expect.poll(() => page.evaluate(settings)).toEqual(['custom-both', null]);
+});
+
+test('a chat shows how full its model is and what it has cost, and makes room when asked', async () => {
+  const { page, button } = await openComposer();
+  await page.evaluate(`host.app.store.patch({ messages: { idle: [{
+    id: 'a', role: 'assistant', parts: [], status: 'done', contextTokens: 180_000,
+    usage: { inputTokens: 179_000, outputTokens: 1000, cost: 1, pending: false },
+  }] } })`);
+  await page.getByRole('button', { name: 'Cost: 0.00 ₽' }).click();
+  const spending = page.getByRole('dialog', { name: 'Chat cost' });
+  await spending.getByText('Available is below the reserve').waitFor();
+  expect(await spending.innerText()).toMatch(/Input tokens\s+179K\s+Output tokens\s+1K/);
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Context: 90% (180K of 200K)' }).click();
+  await button('Compact conversation').click();
+  await expect.poll(() => page.evaluate('host.argumentsOf("agent.compact")')).toEqual([['idle']]);
 });
 
 test('a long name is cut before a short one, and a project is not named twice', async () => {

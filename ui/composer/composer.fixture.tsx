@@ -11,7 +11,8 @@ import '../tokens.css';
 import '../base.css';
 
 const command = (name: string) => ({ id: name, name, description: '', template: `${name} $1` });
-const taken = 'send stop updateSettings holdQueued editQueued moveQueued clearQueue resumeQueue';
+const taken =
+  'send stop compact updateSettings holdQueued editQueued moveQueued clearQueue resumeQueue';
 
 const host = await startScriptedWindow({
   ...Object.fromEntries(taken.split(' ').map(method => [`agent.${method}`, undefined])),
@@ -24,7 +25,7 @@ const host = await startScriptedWindow({
       .map(rel => ({ path: `${root}/${rel}`, rel })),
   'files.attachPath': (path: string) => [{ id: path, name: path, size: 1, kind: 'file', path }],
   'settings.load': { language: 'en', commands: ['review', 'rewrite', 'sum'].map(command) },
-  'catalog.list': [routerModel('blind', { name: 'Maker: Blind' })],
+  'catalog.list': [routerModel('blind', { name: 'Maker: Blind', contextLength: 200_000 })],
   'agent.listChats': [
     chat('idle', { settings: { ...chat('').settings, modelId: 'blind' } }),
     chat('busy', { settings: { ...chat('').settings, modelId: 'blind' }, status: 'running' }),

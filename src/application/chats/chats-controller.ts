@@ -40,11 +40,14 @@ export class ChatsController {
     this.#core.ensureDraftModel({ fresh: true });
   }
 
-  /** Moves the draft of the new task; a chat that has begun stays where it is. */
+  /** Moves the draft of the new task, and goes on with its words. A chat that has begun stays. */
   chooseDraftProject(key: string | null): void {
     const { store, localPlace, ensureDraftModel } = this.#core;
     if (store.get().activeChatId !== null) return;
-    store.patch(state => ({ draftSettings: movedDraftSettings(state, key, localPlace) }));
+    store.patch(state => ({
+      draftSettings: movedDraftSettings(state, key, localPlace),
+      ui: { ...state.ui, composerFocus: state.ui.composerFocus + 1 },
+    }));
     if (key !== null) ensureDraftModel();
   }
 
