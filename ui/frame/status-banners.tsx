@@ -7,7 +7,10 @@ import {
   type UnsupportedSandbox,
 } from '../../src/application/tasks/status-banners.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
-import { sandboxReasonText } from '../../src/application/texts/sandbox-error-texts.ts';
+import {
+  sandboxErrorText,
+  sandboxReasonText,
+} from '../../src/application/texts/sandbox-error-texts.ts';
 import type { Translator } from '../../src/application/texts/translator.ts';
 import { equal } from '../../src/shared/unknown-values.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
@@ -103,6 +106,8 @@ function wording(
       };
     case 'sandbox-crashed': {
       const message = errorMessageText(t, banner.message);
+      // What the user has to change would stop a new start, too.
+      if (sandboxErrorText(t, banner.message)) return { tone: 'err', children: message };
       return {
         tone: 'err',
         children: FAILED_STOP.test(banner.message)

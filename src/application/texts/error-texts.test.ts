@@ -73,7 +73,7 @@ test.each<[unknown, TextKey, TextParams?, string?]>([
   [
     'bwrap not found: `sudo apt install bubblewrap socat` / `sudo pacman -S bubblewrap socat`',
     'sandbox.help.install',
-    { commands: 'sudo apt install bubblewrap socat / sudo pacman -S bubblewrap socat' },
+    { commands: 'sudo apt install bubblewrap socat · sudo pacman -S bubblewrap socat' },
   ],
   [
     "/home/me cannot be granted to the Linux process sandbox: it holds other programs' sockets; grant a folder inside it instead",

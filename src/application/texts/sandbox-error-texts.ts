@@ -13,7 +13,10 @@ const REFUSED_FOLDER =
 export function sandboxErrorText(t: Translator, message: string): string | null {
   if (NO_LEVEL.test(message)) return t('settings.isolation.error.levelUnavailable');
   const { commands } = groupsOf(MISSING_PROGRAM, message);
-  if (commands) return t('sandbox.help.install', { commands: commands.replaceAll('`', '') });
+  if (commands) {
+    const list = commands.replaceAll('`', '').replaceAll(' / ', ' · ');
+    return t('sandbox.help.install', { commands: list });
+  }
   const { version } = groupsOf(OLD_PROGRAM, message);
   if (version) return t('sandbox.help.update', { version });
   if (NO_NAMESPACES.test(message)) return t('sandbox.help.namespaces');

@@ -19,6 +19,14 @@ test.each([
 test.each([
   ['tool-rejected-by-user', 'You declined this action.'],
   ['Tool execution aborted', 'The action was stopped before its end.'],
+  [
+    'Unknown: FileSystem.writeFile (/papers/a (1).txt)',
+    'Could not write /papers/a (1).txt: the agent may only read that folder, or the disk is full.',
+  ],
+  [
+    'Transport error (GET https://example.org/page)',
+    'Could not reach example.org. Check the task’s “Network” setting and your internet connection.',
+  ],
   ['File not found: /work/a.txt', null],
 ])('the failure %j is worded as %j', (error, text) => {
   expect(toolErrorText(t, error)).toBe(text);

@@ -274,6 +274,14 @@ export const CHAT_TEXTS = areaTexts({
     ru: 'Команда остановлена по времени.',
     en: 'The command was stopped: its time ran out.',
   },
+  'chat.step.notWritten': {
+    ru: 'Не удалось записать {path}: папка открыта агенту только для чтения или на диске нет места.',
+    en: 'Could not write {path}: the agent may only read that folder, or the disk is full.',
+  },
+  'chat.step.notReached': {
+    ru: 'Нет доступа к {host}. Проверьте настройку задачи «Сеть» и подключение к интернету.',
+    en: 'Could not reach {host}. Check the task’s “Network” setting and your internet connection.',
+  },
   'chat.plan.title': { ru: 'План', en: 'Plan' },
   'chat.plan.progress': { ru: '{done} из {total}', en: '{done} of {total}' },
   'chat.plan.halted': { ru: 'прервано', en: 'cut short' },
