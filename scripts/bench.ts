@@ -15,6 +15,7 @@ import { memoryAtRest } from './benchmarks/memory.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
+import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { processStart, start } from './benchmarks/start.ts';
 import { slowKeys, typicalKey } from './benchmarks/typing.ts';
 import { buildPages } from './build.ts';
@@ -35,6 +36,8 @@ const benchmarks: readonly Benchmark[] = [
   firstWords,
   longAnswerWork,
   longAnswerDelay,
+  sandboxedStart,
+  sandboxedCommand,
   typicalKey,
   slowKeys,
   busyStore,

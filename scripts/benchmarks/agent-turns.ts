@@ -105,7 +105,7 @@ async function withAgent<Result>(
   }
 }
 
-async function timeToWords({ service }: TestAgent, id: string): Promise<number> {
+export async function timeToWords({ service }: TestAgent, id: string): Promise<number> {
   const spoken = Promise.withResolvers<number>();
   const sentAt = Date.now();
   const begin = performance.now();
