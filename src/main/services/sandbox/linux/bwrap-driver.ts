@@ -192,6 +192,7 @@ export class BwrapDriver implements SandboxDriver {
 
   spawnServer({ command, cwd, env, port }: ServerSpec): Promise<ServerHandle> {
     return this.#processes.launch(async () => {
+      this.#assertVisible(command[0]);
       const releasePort = this.#offeredPorts.claim(port);
       const server = await this.#publish().catch(error => {
         releasePort();
@@ -461,6 +462,13 @@ export class BwrapDriver implements SandboxDriver {
 
   #tools(): readonly string[] {
     return (this.#options.toolDirs ?? []).filter(folder => existsSync(folder));
+  }
+
+  /** A program is shown with all that lies beside it, and agents say what a preview server runs. */
+  #assertVisible(program = ''): void {
+    const isOfSystem = SYSTEM_ROOTS.some(root => isUnderPosix(program, root));
+    if (!program.startsWith('/') || isOfSystem || this.guestPath(program) !== null) return;
+    throw new Error(`sandbox-command-not-found: ${program}`);
   }
 
   #hasWorkAlias(): boolean {
