@@ -1,5 +1,4 @@
 /** Which of the sandbox's layers this computer has, found out by using them. */
-import { readFile } from 'node:fs/promises';
 import type { defaultExec } from '../default-launch.ts';
 import type { ExecResult, PreflightResult, UnsupportedReason } from '../sandbox-driver.ts';
 import {
@@ -20,17 +19,6 @@ const LANDLOCK_PROBE_TIMEOUT_MS = 10_000;
 const SECCOMP_ATTEMPTS = 2;
 const PROBE_DETAIL_MAX = 160;
 const NAMESPACES = ['--ro-bind', '/', '/', '--unshare-all'];
-
-/** What forbids an ordinary user to make namespaces, and the command that allows it. */
-const NAMESPACE_LOCKS = [
-  [
-    '/proc/sys/kernel/apparmor_restrict_unprivileged_userns',
-    '1',
-    'kernel.apparmor_restrict_unprivileged_userns=0',
-  ],
-  ['/proc/sys/kernel/unprivileged_userns_clone', '0', 'kernel.unprivileged_userns_clone=1'],
-  ['/proc/sys/user/max_user_namespaces', '0', 'user.max_user_namespaces=15000'],
-] as const;
 
 export interface LayerOptions {
   readonly exec: typeof defaultExec;
@@ -80,7 +68,7 @@ export class SandboxLayers {
       const complaint = trimDetail(complaintOf(namespaces), 200);
       return missing(
         'unknown',
-        `bwrap cannot create namespaces (unprivileged user namespaces disabled or restricted by AppArmor?): ${complaint}${await namespaceHint()}`,
+        `bwrap cannot create namespaces (unprivileged user namespaces disabled or restricted by AppArmor?): ${complaint}`,
       );
     }
     const refusal = await this.seccompRefusal();
@@ -161,12 +149,4 @@ function installHint(packages: string): string {
   return ['apt install', 'dnf install', 'pacman -S']
     .map(install => `\`sudo ${install} ${packages}\``)
     .join(' / ');
-}
-
-async function namespaceHint(): Promise<string> {
-  for (const [file, locked, allow] of NAMESPACE_LOCKS) {
-    const value = await readFile(file, 'latin1').catch(() => '');
-    if (value.trim() === locked) return `; to allow them: \`sudo sysctl -w ${allow}\``;
-  }
-  return '';
 }
