@@ -8,6 +8,7 @@ import type { BalanceSnapshot, RouterModel } from '../../domain/account/router-r
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
 import type { RemoteControlEvent } from '../../domain/computers/remote-control.ts';
 import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
+import type { BranchList } from '../../domain/git/repository-changes.ts';
 import type { PickedFiles } from '../../domain/ports/contracts/sandbox.ts';
 import type { PortClient } from '../../domain/ports/port-contract.ts';
 import type { PreviewServer } from '../../domain/preview-servers/preview-server.ts';
@@ -108,7 +109,7 @@ export interface WorkspacePort
   extends PortClient<'files'>,
     Without<PortClient<'git'>, 'createBranch'> {
   /** Without a base the branch starts where the folder is. */
-  createBranch(folder: string, name: string, base?: string | null): Promise<unknown>;
+  createBranch(folder: string, name: string, base?: string | null): Promise<BranchList>;
   readonly taskChanges: PortClient<'agent'>['taskChanges'];
   readonly taskDiff: PortClient<'agent'>['taskDiff'];
 }

@@ -32,6 +32,7 @@ const DESKTOP_ACCESS_ERROR_KEYS = {
 } as const;
 
 const GIT_CONFIG_ERROR_KEYS = {
+  'git-config-refused': 'git.error.filter',
   'push-config-refused': 'git.error.configRefused',
   'pull-config-refused': 'git.error.configRefusedPull',
 } as const;

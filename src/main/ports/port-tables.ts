@@ -7,6 +7,7 @@ import { catalogMethods } from './families/catalog.ts';
 import { decisionsMethods } from './families/decisions.ts';
 import { filesMethods } from './families/files.ts';
 import { foldersMethods } from './families/folders.ts';
+import { gitMethods } from './families/git.ts';
 import { sandboxMethods } from './families/sandbox.ts';
 import { settingsMethods } from './families/settings.ts';
 import { updateMethods } from './families/update.ts';
@@ -26,6 +27,7 @@ export const PORT_TABLES: PortTables = {
   decisions: decisionsMethods,
   files: filesMethods,
   folders: foldersMethods,
+  git: gitMethods,
   sandbox: sandboxMethods,
   settings: settingsMethods,
   update: updateMethods,

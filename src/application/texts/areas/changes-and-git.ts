@@ -237,6 +237,26 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
     ru: 'git не найден — установите Git, чтобы отправлять коммиты',
     en: 'git not found — install Git to push commits',
   },
+  'git.error.ownership': {
+    ru: 'папка принадлежит другому пользователю, и git ей не доверяет. Разрешите её командой git config --global --add safe.directory с её путём',
+    en: 'the folder belongs to another user, so git does not trust it. Allow it with git config --global --add safe.directory and its path',
+  },
+  'git.error.unfinished': {
+    ru: 'слияние не закончено — завершите его в терминале',
+    en: 'a merge is unfinished — finish it in a terminal',
+  },
+  'git.error.fileChanged': {
+    ru: 'выбранные файлы успели измениться — посмотрите изменения ещё раз',
+    en: 'the chosen files have changed since — look at the changes again',
+  },
+  'git.error.filter': {
+    ru: 'в .git/config есть «{key}» — программа, через которую проходят файлы. Сделайте это в терминале',
+    en: '.git/config has “{key}”, a program that files pass through — do this in a terminal',
+  },
+  'git.error.severalTargets': {
+    ru: 'у удалённого репозитория несколько адресов отправки — запушьте из терминала',
+    en: 'the remote has several addresses to push to — push from a terminal',
+  },
   'git.error.noRemote': {
     ru: 'удалённый репозиторий не настроен',
     en: 'the repository has no remote',

@@ -2,18 +2,18 @@
 import type { BranchList } from '../../../domain/git/repository-changes.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { GuardedRepository } from './guarded-repository.ts';
-import { assertFiltersKnown, inOrder } from './repository-writes.ts';
+import { assertFiltersKnown, changeRepository } from './repository-writes.ts';
 
 const BRANCHES = 'refs/heads/';
 
 export async function repoBranches(root: string): Promise<BranchList> {
-  await using repository = await GuardedRepository.open(root);
+  await using repository = await GuardedRepository.at(root);
   // Awaited here: the repository closes with this function.
   return await branchesOf(repository);
 }
 
 export function checkoutBranch(root: string, branch: string): Promise<BranchList> {
-  return inOrder(root, async repository => {
+  return changeRepository(root, async repository => {
     const { branches, current } = await branchesOf(repository);
     if (!branches.includes(branch)) throw new VerdalError('git-branch-not-found');
     if (branch !== current) {
@@ -30,7 +30,7 @@ export function createBranch(
   branch: string,
   base: string | null,
 ): Promise<BranchList> {
-  return inOrder(root, async repository => {
+  return changeRepository(root, async repository => {
     const { branches, current } = await branchesOf(repository);
     if (branches.includes(branch)) throw new VerdalError('git-branch-exists');
     if (base !== null && !branches.includes(base)) throw new VerdalError('git-branch-not-found');

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { CommitResult } from '../../../domain/git/repository-changes.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import type { GuardedRepository } from './guarded-repository.ts';
-import { assertFiltersKnown, inOrder } from './repository-writes.ts';
+import { assertFiltersKnown, changeRepository } from './repository-writes.ts';
 import { entryAt, workingPlace } from './working-file.ts';
 
 const AUTHOR_DOMAIN = 'tarn-verdal.local';
@@ -18,7 +18,7 @@ export function commitFiles(
   message: string,
   paths: readonly string[],
 ): Promise<CommitResult> {
-  return inOrder(root, async repository => {
+  return changeRepository(root, async repository => {
     if (paths.length === 0) throw new VerdalError('commit-no-files');
     assertFiltersKnown(repository);
     await assertNothingUnfinished(repository);

@@ -9,6 +9,7 @@ const TIMEOUT_MS = 15_000;
 const WORKTREE_SETTINGS = 'extensions.worktreeconfig';
 
 export interface RepositoryDescription {
+  readonly root: string;
   /** Holds what is this working copy's own, such as its index. */
   readonly gitDir: string;
   /** Holds what all linked working copies share. */
@@ -30,7 +31,7 @@ export async function describeRepository(root: string): Promise<RepositoryDescri
   if (known && known.mark === mark) return known.description;
   remembered.delete(root);
   const [place, settings] = await Promise.all([locate(root), readSettings(root)]);
-  const description = { ...place, settings };
+  const description = { root, ...place, settings };
   if (mark !== null && !settings.some(isFromElsewhere)) remembered.set(root, { mark, description });
   return description;
 }
@@ -53,7 +54,7 @@ function isFromElsewhere([name]: RepositorySetting): boolean {
 }
 
 /** Git refuses what belongs to another user. */
-async function locate(root: string): Promise<Omit<RepositoryDescription, 'settings'>> {
+async function locate(root: string): Promise<Omit<RepositoryDescription, 'root' | 'settings'>> {
   const args = ['rev-parse', '--absolute-git-dir', '--git-common-dir'];
   const { code, stdout, stderr } = await ask(root, args);
   if (/dubious ownership|unsafe repository/.test(stderr)) {

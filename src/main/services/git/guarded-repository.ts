@@ -30,7 +30,10 @@ const SHARED_WHERE_PRESENT: readonly string[] = [
 
 const SPARE_INDEX = 'spare-index';
 
-type CommandOptions = Omit<GitRunOptions, 'cwd'>;
+interface CommandOptions extends Omit<GitRunOptions, 'cwd'> {
+  /** For this command alone. */
+  readonly settings?: Readonly<Record<string, string>>;
+}
 
 export class GuardedRepository implements AsyncDisposable {
   readonly root: string;
@@ -41,21 +44,23 @@ export class GuardedRepository implements AsyncDisposable {
   readonly settings: readonly RepositorySetting[];
   readonly #privateDir: string;
 
-  private constructor(root: string, described: RepositoryDescription, privateDir: string) {
-    this.root = root;
-    this.gitDir = described.gitDir;
-    this.commonDir = described.commonDir;
-    this.settings = described.settings;
+  private constructor(description: RepositoryDescription, privateDir: string) {
+    this.root = description.root;
+    this.gitDir = description.gitDir;
+    this.commonDir = description.commonDir;
+    this.settings = description.settings;
     this.#privateDir = privateDir;
   }
 
-  /** `chosen` picks the settings that git may know. */
-  static async open(root: string, chosen = harmless): Promise<GuardedRepository> {
-    const described = await describeRepository(root);
+  /** Git knows the given settings, and no others of the repository. */
+  static async open(
+    description: RepositoryDescription,
+    settings = harmless(description.settings),
+  ): Promise<GuardedRepository> {
     const dir = await mkdtemp(join(tmpdir(), 'tarn-verdal-git-'));
-    const repository = new GuardedRepository(root, described, dir);
+    const repository = new GuardedRepository(description, dir);
     try {
-      await repository.#lay(chosen(described.settings));
+      await repository.#lay(settings);
     } catch (error) {
       await rm(dir, { recursive: true, force: true });
       throw error;
@@ -63,8 +68,15 @@ export class GuardedRepository implements AsyncDisposable {
     return repository;
   }
 
-  run(args: readonly string[], options: CommandOptions = {}): Promise<GitRunResult> {
-    return runGit(this.#guarded(args), this.#here(options));
+  static async at(root: string): Promise<GuardedRepository> {
+    return GuardedRepository.open(await describeRepository(root));
+  }
+
+  run(
+    args: readonly string[],
+    { settings, ...options }: CommandOptions = {},
+  ): Promise<GitRunResult> {
+    return runGit(this.#guarded(args, settings), this.#here(options));
   }
 
   /** For a conversation with git; the caller ends it. */
@@ -89,7 +101,7 @@ export class GuardedRepository implements AsyncDisposable {
     await rm(this.#privateDir, { recursive: true, force: true });
   }
 
-  #guarded(args: readonly string[]): readonly string[] {
+  #guarded(args: readonly string[], more: CommandOptions['settings'] = {}): readonly string[] {
     const settings = {
       'core.hooksPath': join(this.#privateDir, 'no-hooks'),
       'core.fsmonitor': 'false',
@@ -98,12 +110,13 @@ export class GuardedRepository implements AsyncDisposable {
       // Cleaning up goes on after the command, when its way to the branches is gone.
       'gc.auto': '0',
       'maintenance.auto': 'false',
+      ...more,
     };
     const given = Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]);
     return ['--no-pager', '--literal-pathspecs', ...given, ...args];
   }
 
-  #here({ env, ...options }: CommandOptions): GitRunOptions {
+  #here({ env, ...options }: Omit<GitRunOptions, 'cwd'>): GitRunOptions {
     const place = {
       GIT_DIR: this.gitDir,
       GIT_COMMON_DIR: this.#privateDir,

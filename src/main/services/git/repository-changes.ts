@@ -17,7 +17,7 @@ const READ_AT_ONCE = 16;
 export async function repoChanges(dir: string): Promise<RepositoryChanges | null> {
   const root = await repoRoot(dir);
   if (root === null) return null;
-  await using repository = await GuardedRepository.open(root);
+  await using repository = await GuardedRepository.at(root);
   const scope = relative(root, dir).split(sep).join('/');
   const listing = workingCopyStatus(repository, scope);
   using recorded = new RecordedFiles(repository);
@@ -27,7 +27,7 @@ export async function repoChanges(dir: string): Promise<RepositoryChanges | null
 }
 
 export async function fileDiff(root: string, filepath: string): Promise<FileDiff> {
-  await using repository = await GuardedRepository.open(root);
+  await using repository = await GuardedRepository.at(root);
   const { changed } = await workingCopyStatus(repository, filepath);
   const change = changed.find(({ path }) => path === filepath);
   if (!change) return diffOf(filepath, 'modified', null, null);

@@ -7,12 +7,16 @@ import { GuardedRepository } from './guarded-repository.ts';
 const mutations = new SerialQueue();
 
 /** Our own changes to one repository never meet. */
-export function inOrder<Result>(
+export function inTurn<Result>(root: string, change: () => Promise<Result>): Promise<Result> {
+  return mutations.run(pathCaseKey(root), change);
+}
+
+export function changeRepository<Result>(
   root: string,
   change: (repository: GuardedRepository) => Promise<Result>,
 ): Promise<Result> {
-  return mutations.run(pathCaseKey(root), async () => {
-    await using repository = await GuardedRepository.open(root);
+  return inTurn(root, async () => {
+    await using repository = await GuardedRepository.at(root);
     return await change(repository);
   });
 }
