@@ -35,7 +35,8 @@ test('a project, its chat and what was archived are found again the next day', a
   await tomorrow.click(inside('.chat-table', 'Plans'));
   await tomorrow.see('It is done');
   await tomorrow.click(/^Account menu/);
-  await tomorrow.click('Archive and deleted');
+  await tomorrow.click(/^Settings/);
+  await tomorrow.click('Archive');
   await tomorrow.click('Bring back');
   await tomorrow.press('Escape');
   await tomorrow.click(inProjects('Garden'));
