@@ -4,7 +4,9 @@
  */
 import { type ComponentType, lazy } from 'react';
 import type { AppView } from '../../src/application/app/ui-state.ts';
+import { pendingDecisions } from '../../src/application/decisions/inbox-order.ts';
 import type { TextKey } from '../../src/application/texts/translator.ts';
+import { useStore } from '../app/app-context.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
 
 export interface View {
@@ -28,5 +30,13 @@ export const VIEWS: { readonly [Name in AppView]?: View } = {
     Page: lazy(() => import('../chats/table/all-chats-page.tsx')),
     row: { label: 'nav.allChats', icon: 'list' },
   },
+  decisions: {
+    Page: lazy(() => import('../decisions/inbox/decisions-page.tsx')),
+    row: { label: 'nav.decisions', icon: 'split', useCount: usePendingDecisions, urgent: true },
+  },
   project: { Page: lazy(() => import('../projects/home/project-page.tsx')) },
 };
+
+function usePendingDecisions(): number {
+  return useStore(state => pendingDecisions(state).length);
+}

@@ -5,6 +5,7 @@ import type { Decision } from '../../domain/decisions/decisions.ts';
 import { shortModelName } from '../../domain/models/model-choice.ts';
 import type { ReasoningEffort } from '../../domain/tasks/task-settings.ts';
 import { actionCodeText } from '../texts/permission-texts.ts';
+import { chatTitleText } from '../texts/title-texts.ts';
 import type { Translator } from '../texts/translator.ts';
 
 export function decisionLabel(t: Translator, decision: Decision): string {
@@ -14,6 +15,14 @@ export function decisionLabel(t: Translator, decision: Decision): string {
 
 export function recordLabel(t: Translator, { kind, title }: DecisionRecord): string {
   return kind === 'permission' ? actionCodeText(t, title) : title;
+}
+
+/** The chat as it was called when it asked: it may be gone by now. */
+export function askingChatText(
+  t: Translator,
+  { chatTitle: title, chatTitleLabel }: Pick<Decision, 'chatTitle' | 'chatTitleLabel'>,
+): string {
+  return chatTitleText(t, { title, ...(chatTitleLabel && { titleLabel: chatTitleLabel }) });
 }
 
 /** "Opus · high". Without a model of its own an agent uses the task's. */

@@ -12,8 +12,14 @@ import './permission-details.css';
 /** Control characters, which draw as nothing, and those that turn the order of what follows. */
 const UNSEEN = /(?![\n\t])[\p{Cc}\u202A-\u202E\u2066-\u2069]/gu;
 
+interface PermissionDetailsProps {
+  readonly part: PermissionPart;
+  /** The action is a heading over them. */
+  readonly headed?: boolean;
+}
+
 /** What the agent wants to do, to what, and exactly how. */
-export function PermissionDetails({ part }: { readonly part: PermissionPart }) {
+export function PermissionDetails({ part, headed = false }: PermissionDetailsProps) {
   const t = useT();
   const { action, resource, detail } = permissionActionText(t, part);
   const isDiff = part.kind === 'write' && detail.startsWith('@@ ');
@@ -22,11 +28,15 @@ export function PermissionDetails({ part }: { readonly part: PermissionPart }) {
   return (
     <>
       <dl className="permission-details">
-        <dt>{t('chat.permission.action')}</dt>
-        <dd className="permission-details-action">
-          <Icon name={TOOL_KIND_ICONS[part.kind]} size={14} />
-          {withVisibleSigns(action)}
-        </dd>
+        {!headed && (
+          <>
+            <dt>{t('chat.permission.action')}</dt>
+            <dd className="permission-details-action">
+              <Icon name={TOOL_KIND_ICONS[part.kind]} size={14} />
+              {withVisibleSigns(action)}
+            </dd>
+          </>
+        )}
         {/* A plain command is its own target: it is said once. */}
         {resource !== '' && resource !== detail.trim() && (
           <>

@@ -30,7 +30,8 @@ export function QuestionCard({ chatId, part, interrupted }: QuestionCardProps) {
 
 function OpenQuestion({ chatId, part }: Omit<QuestionCardProps, 'interrupted'>) {
   const t = useT();
-  const { decisions } = useApp();
+  const app = useApp();
+  const { decisions } = app;
   const { given, give } = useSingleAnswer();
   const offline = useServerOffline(chatId);
   const busy = given || offline;
@@ -54,6 +55,9 @@ function OpenQuestion({ chatId, part }: Omit<QuestionCardProps, 'interrupted'>) 
           onClick={() => give(() => decisions.dismissQuestion(chatId, part.id))}
         >
           {t('decisions.dismiss')}
+        </Button>
+        <Button variant="text" icon="split" onClick={() => app.showView('decisions')}>
+          {t('chat.question.inDecisions')}
         </Button>
       </QuestionForm>
     </RequestFrame>

@@ -1,5 +1,5 @@
 /** One question with its options and the room for the user's own words. */
-import type { KeyboardEvent } from 'react';
+import type { ComponentProps, KeyboardEvent } from 'react';
 import { ANSWER_MAX } from '../../../src/domain/chats/message-limits.ts';
 import type { QuestionItem } from '../../../src/domain/chats/message-parts.ts';
 import {
@@ -29,6 +29,9 @@ interface QuestionFieldProps {
   /** Says the question itself; a lone one is said by its card. */
   readonly legend: boolean;
   readonly header: string;
+  /** The values that an agent would choose. */
+  readonly advice: readonly string[];
+  readonly waiting: boolean;
   readonly onChange: (draft: AnswerDraft) => void;
   /** Given, a press on an option is the whole answer. */
   readonly onChoose: ((value: string) => void) | undefined;
@@ -36,7 +39,8 @@ interface QuestionFieldProps {
 }
 
 export function QuestionField(props: QuestionFieldProps) {
-  const { question, draft, disabled, legend, header, onChange, onChoose, onSubmit } = props;
+  const { question, draft, disabled, legend, header, advice, waiting } = props;
+  const { onChange, onChoose, onSubmit } = props;
   const t = useT();
   const options = optionViews(question);
   const hasOwn = draft.own.trim() !== '';
@@ -77,11 +81,14 @@ export function QuestionField(props: QuestionFieldProps) {
           onKeyDown={event => moveAmongRows(event, 'button')}
         >
           {options.map((option, index) => (
-            <Option
+            <AnswerOption
               key={index}
               option={option}
               choice={onChoose ? undefined : { role, picked: picked.includes(option.value) }}
-              onPress={() => press(option.value)}
+              advised={advice.includes(option.value)}
+              waiting={waiting}
+              data-option={onChoose && index + 1}
+              onClick={() => press(option.value)}
             />
           ))}
         </div>
@@ -115,21 +122,29 @@ export function QuestionText({ text }: { readonly text: string }) {
   );
 }
 
-interface OptionProps {
-  readonly option: OptionView;
+interface OptionProps extends ComponentProps<'button'> {
+  readonly option: Partial<OptionView> & Pick<OptionView, 'label'>;
   /** Absent where a press answers at once. */
-  readonly choice: { readonly role: 'radio' | 'checkbox'; readonly picked: boolean } | undefined;
-  readonly onPress: () => void;
+  readonly choice?: { readonly role: 'radio' | 'checkbox'; readonly picked: boolean } | undefined;
+  readonly advised?: boolean;
+  /** It looks as if it were off, but can hold the focus. */
+  readonly waiting?: boolean;
 }
 
-function Option({ option: { label, description, recommended }, choice, onPress }: OptionProps) {
+export function AnswerOption({ option, choice, advised, waiting, ...button }: OptionProps) {
   const t = useT();
+  const { label, description, recommended } = option;
   return (
     <button
       type="button"
-      className={classNames('question-option', choice?.picked && 'is-picked')}
+      aria-disabled={waiting || undefined}
+      {...button}
+      className={classNames(
+        'question-option',
+        choice?.picked && 'is-picked',
+        advised && 'is-advised',
+      )}
       {...(choice && { role: choice.role, 'aria-checked': choice.picked })}
-      onClick={onPress}
     >
       {choice && (
         <span className={`question-option-mark is-${choice.role}`}>

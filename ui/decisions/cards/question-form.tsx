@@ -11,6 +11,10 @@ interface QuestionFormProps {
   readonly part: QuestionPart;
   readonly busy: boolean;
   readonly onAnswer: (answers: QuestionAnswers) => void;
+  /** For each question the values that an agent would choose. */
+  readonly advice?: readonly (readonly string[])[] | undefined;
+  /** No answer is taken just now, and its controls have to show it. */
+  readonly waiting?: boolean;
   /** Other ways out, beside the button that answers. */
   readonly children?: ReactNode;
 }
@@ -22,7 +26,9 @@ export function QuestionForm(props: QuestionFormProps) {
   return <Form key={JSON.stringify([props.part.id, props.part.questions])} {...props} />;
 }
 
-function Form({ part: { questions }, busy, onAnswer, children }: QuestionFormProps) {
+function Form(props: QuestionFormProps) {
+  const { part, busy, onAnswer, advice, waiting = false, children } = props;
+  const { questions } = part;
   const t = useT();
   const [drafts, setDrafts] = useState(() => questions.map(() => NO_ANSWER));
   const answers = drafts.map(({ picked, own }) => (own.trim() ? [own.trim()] : picked));
@@ -39,6 +45,8 @@ function Form({ part: { questions }, busy, onAnswer, children }: QuestionFormPro
           question={question}
           draft={drafts[index] ?? NO_ANSWER}
           disabled={busy}
+          advice={advice?.[index] ?? []}
+          waiting={waiting}
           legend={questions.length > 1}
           // The first one's header is the card's heading already.
           header={index > 0 ? question.header : ''}

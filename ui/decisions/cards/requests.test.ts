@@ -186,7 +186,7 @@ describe('a question', () => {
     const { page, show, sent, button } = await open();
     await show(asking(WHERE));
     const buttons = await page.getByRole('button').allInnerTexts();
-    expect(buttons).toEqual(['Rome\nrecommended', 'Oslo', 'Skip']);
+    expect(buttons).toEqual(['Rome\nrecommended', 'Oslo', 'Skip', 'Open in Decisions']);
     await button('Rome').click();
     await button('Skip').click({ force: true });
     expect(await sent()).toEqual([['q', [['Rome (Recommended)']]]]);
@@ -237,5 +237,6 @@ test('nothing can be answered while the server of the chat is away', async () =>
   await page.evaluate(`app.store.patch(${JSON.stringify({ chats })})`);
   await show(permission(), asking(WHERE));
   expect(await page.getByText('once the server reconnects').count()).toBe(2);
-  expect(await page.locator('button:enabled, input:enabled').count()).toBe(0);
+  const usable = page.locator('button:enabled, input:enabled');
+  expect(await usable.allInnerTexts()).toEqual(['Open in Decisions']);
 });

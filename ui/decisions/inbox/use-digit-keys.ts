@@ -1,0 +1,27 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { shortcutKey } from '../../../src/shared/shortcut-key.ts';
+import { isEditableTarget } from '../../kit/editable-target.ts';
+import { isOverlayOpen } from '../../kit/overlays/overlay-stack.ts';
+import type { AnswerGuard } from './use-answer-guard.ts';
+
+/** The keys 1 to 9 answer the question that is shown with the option of that number. */
+export function useDigitKeys(
+  region: RefObject<HTMLElement | null>,
+  swallow: AnswerGuard['swallow'],
+): void {
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const { repeat, ctrlKey, metaKey, altKey, target } = event;
+    const key = shortcutKey(event);
+    if (!/^[1-9]$/.test(key) || repeat || ctrlKey || metaKey || altKey) return;
+    if (isEditableTarget(target) || isOverlayOpen()) return;
+    const option = region.current?.querySelector<HTMLButtonElement>(`[data-option="${key}"]`);
+    if (!option || option.disabled || swallow(event)) return;
+    event.preventDefault();
+    option.click();
+  });
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => press(event);
+    window.addEventListener('keydown', onKey);
+    return () => window.removeEventListener('keydown', onKey);
+  }, []);
+}
