@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { agentModelText } from '../../../src/application/decisions/decision-texts.ts';
 import { folderName } from '../../../src/application/projects/derive-projects.ts';
+import type { TextKey } from '../../../src/application/texts/translator.ts';
 import { decisionScope } from '../../../src/domain/decisions/decision-scopes.ts';
 import type { OpenQuestion } from '../../../src/domain/decisions/decisions.ts';
 import { ownValue } from '../../../src/shared/unknown-values.ts';
@@ -12,13 +13,17 @@ import { ConfirmCheckbox } from '../../kit/confirm-checkbox.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { Popover } from '../../kit/overlays/popover.tsx';
 import { Badge } from '../../kit/status-marks.tsx';
+import { SETTINGS_SECTIONS } from '../../settings/sections.ts';
 import { moveAmongRows } from '../../tasks/move-among-rows.ts';
 import './delegation-menu.css';
+
+const HAS_AGENT_SETTINGS = SETTINGS_SECTIONS.agents !== undefined;
 
 /** Hands a question to one of the user's own agents, once or from now on. */
 export function DelegationMenu({ decision }: { readonly decision: OpenQuestion }) {
   const t = useT();
-  const { decisions } = useApp();
+  const app = useApp();
+  const { decisions } = app;
   const { busy, run } = useAction({ exclusive: true });
   const agents = useStore(state => state.settings.agents);
   const models = useStore(state => state.models);
@@ -34,7 +39,20 @@ export function DelegationMenu({ decision }: { readonly decision: OpenQuestion }
 
   const remembered = agents.find(({ id }) => id === ruleId);
   const usual = remembered ?? agents[0];
-  if (!usual) return null;
+  const setUp = (key: TextKey) =>
+    HAS_AGENT_SETTINGS && (
+      <Button
+        variant="text"
+        icon="bot"
+        onClick={() => {
+          setIsOpen(false);
+          app.openSettings('agents');
+        }}
+      >
+        {t(key)}
+      </Button>
+    );
+  if (!usual) return setUp('decisions.addAgent');
   const hand = (agentId: string, remember: boolean) => {
     setIsOpen(false);
     void run(() => decisions.delegateDecision(decision, agentId, remember));
@@ -101,6 +119,7 @@ export function DelegationMenu({ decision }: { readonly decision: OpenQuestion }
               </Button>
             </p>
           )}
+          {setUp('decisions.setupAgents')}
         </div>
       </Popover>
     </div>
