@@ -70,6 +70,7 @@ test('the arrows pass over heads and secondary buttons, and stop at the ends', a
     ['ArrowUp', 'New task'],
     ['ArrowDown', 'Search'],
     ['ArrowDown', 'All chats'],
+    ['ArrowDown', 'Decisions'],
     ['ArrowDown', 'site'],
     ['ArrowDown', 'a'],
     ['ArrowDown', 'b'],
