@@ -7,6 +7,7 @@ import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-turns.ts';
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
+import { openAllChats, searchKeys } from './benchmarks/chat-lists.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { findMentionedFile } from './benchmarks/file-search.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
@@ -17,6 +18,7 @@ import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { processStart, start } from './benchmarks/start.ts';
+import { searchFiles } from './benchmarks/text-search.ts';
 import { slowKeys, typicalKey } from './benchmarks/typing.ts';
 import { buildPages } from './build.ts';
 
@@ -28,6 +30,7 @@ const benchmarks: readonly Benchmark[] = [
   upload,
   searchFrequent,
   searchRare,
+  searchFiles,
   findMentionedFile,
   relayedFirstToken,
   relayedStream,
@@ -45,6 +48,8 @@ const benchmarks: readonly Benchmark[] = [
   scrollDocument,
   openLongChat,
   streamIntoLongChat,
+  openAllChats,
+  searchKeys,
 ];
 
 await buildPages();

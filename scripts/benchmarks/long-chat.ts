@@ -72,7 +72,7 @@ async function timeToOpen(app: App, title: keyof typeof CHATS): Promise<number> 
 }
 
 /** In seconds: the page's clock, and how long it has worked so far on scripts, layout and painting. */
-async function pageTimes(app: App) {
+export async function pageTimes(app: App) {
   const { metrics } = (await app.devtools('Performance.getMetrics')) as {
     readonly metrics: readonly { readonly name: string; readonly value: number }[];
   };

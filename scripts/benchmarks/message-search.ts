@@ -24,7 +24,7 @@ function searchFor(word: string, name: string): Benchmark {
     async measure() {
       using folder = disposableFolder();
       const store = new Store(folder.path);
-      fill(store);
+      fillWithMessages(store);
       const database = new DatabaseSync(join(folder.path, 'verdal.sqlite'));
       const scan = database.prepare('SELECT count(*) FROM messages_search WHERE text LIKE ?');
       const samples: Sample[] = [];
@@ -40,7 +40,7 @@ function searchFor(word: string, name: string): Benchmark {
 }
 
 /** Chats are of every length, as people's are. */
-function fill(store: Store): void {
+export function fillWithMessages(store: Store): void {
   const conversations = Array.from({ length: CHATS }, (): UserMessage[] => []);
   for (let number = 0; number < MESSAGES; number += 1) {
     const place = Math.floor(Math.random() ** 2 * CHATS);
