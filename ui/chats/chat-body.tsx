@@ -14,6 +14,7 @@ import { MessageFeed } from './feed/message-feed.tsx';
 import { MissingAnswer } from './missing-answer.tsx';
 import { NextStep } from './next-step.tsx';
 import { TurnStatusLine } from './turn-status-line.tsx';
+import { UndoneNotice } from './undo/undone-notice.tsx';
 import { useFollowFeed } from './use-follow-feed.ts';
 import { useGoToMessage } from './use-go-to-message.ts';
 import './chat-body.css';
@@ -60,6 +61,7 @@ export function ChatBody({ chatId, loadFailed, compact }: ChatBodyProps) {
           {chat && messages && !undone && !reconfiguring && (
             <MissingAnswer chat={chat} last={messages.at(-1)} />
           )}
+          {chat && undone && <UndoneNotice chatId={chatId} busy={isBusy(chat.status)} />}
           {chat && <NextStep chat={chat} last={messages?.at(-1)} undone={undone} />}
           {chat?.status === 'running' && (
             <TurnStatusLine messages={messages ?? NO_MESSAGES} retrying={retrying} />

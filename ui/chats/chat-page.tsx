@@ -12,6 +12,7 @@ import { QueuedMessagesTray } from '../composer/queue/queued-messages-tray.tsx';
 import { goToRequest } from '../decisions/cards/request-keys.tsx';
 import { ChatBody } from './chat-body.tsx';
 import { RetryCallout } from './retry-callout.tsx';
+import { UndoDialog } from './undo/undo-dialog.tsx';
 import './chat-page.css';
 
 const COMPACT_WIDTH = 760;
@@ -51,6 +52,7 @@ export function ChatPage({ chatId }: { readonly chatId: string }) {
         </div>
         {!compact && <ActivityPanel chatId={chatId} />}
       </DropArea>
+      <UndoDialog />
     </ChatActivityProvider>
   );
 }

@@ -1,7 +1,11 @@
 import { useState } from 'react';
+import { nowDoing } from '../../src/application/chats/now-doing.ts';
 import { durationText } from '../../src/application/texts/formats.ts';
+import { toolTitleText } from '../../src/application/texts/title-texts.ts';
 import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
-import { useInterval } from '../app/use-interval.ts';
+import type { ToolPart } from '../../src/domain/chats/message-parts.ts';
+import { firstLine } from '../../src/shared/plain-text.ts';
+import { useNow } from '../app/use-now.ts';
 import { useT } from '../app/use-t.ts';
 import { Dot } from '../kit/status-marks.tsx';
 import './turn-status-line.css';
@@ -14,27 +18,43 @@ interface TurnStatusLineProps {
   readonly retrying: boolean;
 }
 
-/** Says that the agent is at work, and for how long: also while it starts, or is silent between steps. */
+/** Says what the agent does now, and how long it has been at work: also while it is silent. */
 export function TurnStatusLine({ messages, retrying }: TurnStatusLineProps) {
   const t = useT();
   const [shownSince] = useState(Date.now);
-  const [now, setNow] = useState(shownSince);
-  useInterval(() => setNow(Date.now()), TICK_MS);
-  const start = messages.findLast(({ role }) => role === 'user')?.createdAt ?? shownSince;
-  const elapsed = now - start;
+  const now = useNow(TICK_MS);
+  const { kind, step, startedAt } = nowDoing(messages, shownSince);
+  const elapsed = now - startedAt;
   const label = t(retrying ? 'chat.retrying' : 'chat.working');
   return (
     <div className="turn-status-line" role="status" aria-label={label}>
       <span className="turn-status-line-mark">
         <Dot tone={retrying ? 'warn' : 'info'} pulse />
       </span>
-      {label}
+      <span className="sr-only">{label}</span>
+      {/* A screen reader would read out every step and every second. */}
+      <span className="turn-status-line-now" aria-hidden="true">
+        {retrying ? label : t(`chat.now.${kind}`)}
+      </span>
+      {step && !retrying && <StepDetail step={step} />}
       {elapsed >= TICK_MS && (
-        // A screen reader would read out every second.
         <span className="turn-status-line-time" aria-hidden="true">
           {durationText(t, elapsed)}
         </span>
       )}
     </div>
+  );
+}
+
+function StepDetail({ step }: { readonly step: ToolPart }) {
+  const t = useT();
+  const command = step.kind === 'shell' ? step.details.command : undefined;
+  const detail = firstLine(command || toolTitleText(t, step));
+  if (detail === '') return null;
+  const Words = command ? 'code' : 'span';
+  return (
+    <Words className="turn-status-line-detail" title={detail} aria-hidden="true">
+      {detail}
+    </Words>
   );
 }

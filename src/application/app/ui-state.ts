@@ -1,4 +1,5 @@
 /** What a window shows at the moment. Each screen adds the keys that it needs. */
+import type { RevertPreview } from '../../domain/git/task-changes.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import type { TextKey, TextParams } from '../texts/translator.ts';
 
@@ -53,6 +54,13 @@ export interface MessageJump {
   readonly seq: number;
 }
 
+/** The request that the user wants to undo, and what that would do; null while it is looked up. */
+export interface AskedUndo {
+  readonly chatId: string;
+  readonly messageId: string;
+  readonly preview: RevertPreview | null;
+}
+
 export interface UiState {
   readonly view: AppView;
   /** The project shown, by its key; on another computer "peer:", its device, ":" and the name. */
@@ -76,6 +84,7 @@ export interface UiState {
   readonly composerFocus: number;
   readonly activity: OpenActivity | null;
   readonly searchJump: MessageJump | null;
+  readonly undo: AskedUndo | null;
   readonly dismissedBanners: readonly string[];
   readonly toast: Toast | null;
 }
@@ -96,6 +105,7 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   composerFocus: 0,
   activity: null,
   searchJump: null,
+  undo: null,
   dismissedBanners: [],
   toast: null,
 });

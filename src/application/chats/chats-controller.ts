@@ -9,6 +9,7 @@ import { ChatCreation } from './chat-creation.ts';
 import { chatArchiveState } from './chat-list.ts';
 import type { Draft } from './draft-store.ts';
 import { movedDraftSettings, newTaskSettings } from './new-task-settings.ts';
+import { RequestUndo } from './request-undo.ts';
 import { Dispatches } from './sending/dispatches.ts';
 import type { SendingDeps } from './sending/outgoing.ts';
 import { resend } from './sending/resend.ts';
@@ -24,10 +25,12 @@ type Attachments = Draft['attachments'];
 export class ChatsController {
   readonly #core: ChatsDeps & SendingDeps;
   readonly #changes: ChatChanges;
+  readonly #undo: RequestUndo;
 
   constructor(deps: ChatsDeps) {
     this.#core = { ...deps, creation: new ChatCreation(deps), dispatches: new Dispatches() };
     this.#changes = new ChatChanges(this.#core);
+    this.#undo = new RequestUndo(deps);
   }
 
   /** Shows the draft of a new task, in the project of that key or in none. */
@@ -120,6 +123,23 @@ export class ChatsController {
   async compact(chatId: string): Promise<void> {
     const { toasts, ports, dispatches } = this.#core;
     if (!dispatches.disposed) await toasts.guarded(ports.agent.compact(chatId), undefined);
+  }
+
+  askUndo(chatId: string, messageId: string): Promise<void> {
+    return this.#undo.ask(chatId, messageId);
+  }
+
+  cancelUndo(): void {
+    this.#undo.cancel();
+  }
+
+  confirmUndo(): Promise<void> {
+    return this.#undo.confirm();
+  }
+
+  /** Until the next message is sent. */
+  redo(chatId: string): Promise<void> {
+    return this.#undo.redo(chatId);
   }
 
   dismissBanner(key: string): void {

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { isSentMessageId } from '../../../src/application/chats/sending/sent-messages.ts';
 import { chatStatus } from '../../../src/application/chats/stored-chats.ts';
 import type { MessageAttachment, UserMessage } from '../../../src/domain/chats/chat-records.ts';
 import { isBusy } from '../../../src/domain/chats/chat-rules.ts';
@@ -49,6 +50,14 @@ export const UserMessageView = memo(function UserMessageView({
               focusComposer();
               void chats.resend(chatId, id);
             }}
+          />
+        )}
+        {!live && !isSentMessageId(id) && (
+          <IconButton
+            icon="undo"
+            size="xs"
+            label={t('chat.undo')}
+            onClick={() => void chats.askUndo(chatId, id)}
           />
         )}
       </div>

@@ -3,6 +3,7 @@
  * the import of its function, whose arguments are the caller's. Arguments and results are copied
  * between threads: records, lists, texts, numbers and bytes, no functions and no classes.
  */
+import { z } from 'zod';
 import {
   branchList,
   commitResult,
@@ -42,6 +43,11 @@ export const gitRpc = {
     replacedText,
     async () => (await texts()).replaceRemoteContent,
   ),
+  /** Only loads the code. */
+  snapshotPrepare: operation('snapshots', z.null(), async () => {
+    await snapshots();
+    return () => null;
+  }),
   snapshotTake: operation(
     'snapshots',
     snapshotReplies.taken,

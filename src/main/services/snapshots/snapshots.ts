@@ -51,6 +51,11 @@ export class Snapshots {
     this.#limits = { ...SNAPSHOT_LIMITS, ...limits, ownFolders };
   }
 
+  /** Starts the thread, so that the first snapshot needn't wait for it. */
+  async prepare(): Promise<void> {
+    await this.#operations.snapshotPrepare();
+  }
+
   /** A folder that can't be recorded is told with the reason. The folders are real paths. */
   async take(chatId: string, folders: readonly string[]): Promise<FolderSnapshot> {
     const recorded: SnapshotFolder[] = [];

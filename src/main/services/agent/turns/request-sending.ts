@@ -39,6 +39,7 @@ export async function sendRequest(
 
   const settings = wanted()?.settings;
   if (!settings) return false;
+  undo.prepareSnapshots();
   const env = await environment.ensure(settings, chatId);
   if (!wanted()) return false;
   const directory = await prompt.directoryOf(env, chatId);

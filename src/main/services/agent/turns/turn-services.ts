@@ -11,5 +11,5 @@ export interface TurnServices {
   readonly approvals: AgentApprovals;
   readonly sessions: AgentSessions;
   readonly environment: AgentEnvironment;
-  readonly undo: Pick<AgentUndo, 'snapshotBeforeRequest' | 'dropRedo'>;
+  readonly undo: Pick<AgentUndo, 'prepareSnapshots' | 'snapshotBeforeRequest' | 'dropRedo'>;
 }

@@ -50,6 +50,11 @@ export class AgentUndo {
     return taskDiff(this.#snapshots, chatId, this.#requests.baseline(chatId), { folder, file });
   }
 
+  /** For a request that is about to be prepared. */
+  prepareSnapshots(): void {
+    if (this.#snapshots) void this.#context.quiet('snapshots', this.#snapshots.prepare());
+  }
+
   snapshotBeforeRequest(chat: ChatRecord): Promise<void> {
     return this.#requests.take(chat);
   }
