@@ -22,9 +22,9 @@ export interface AtomicWriteOptions {
   readonly syncDirectory?: boolean;
 }
 
-export interface CheckedWriteOptions<Check = void | Promise<void>> extends AtomicWriteOptions {
+export interface CheckedWriteOptions extends AtomicWriteOptions {
   /** Runs once the data is on disk; its failure leaves the target as it is. */
-  readonly beforeRename?: () => Check;
+  readonly beforeRename?: () => void | Promise<void>;
 }
 
 export async function writeFileAtomic(
@@ -61,7 +61,7 @@ export async function writeFileAtomic(
 export function writeFileAtomicSync(
   path: string,
   data: string | Uint8Array,
-  options: CheckedWriteOptions<void> = {},
+  options: AtomicWriteOptions = {},
 ): void {
   const temporary = temporaryFor(path, options);
   const file = openSync(temporary, 'wx', modeOf(options));
@@ -73,7 +73,6 @@ export function writeFileAtomicSync(
     } finally {
       closeSync(file);
     }
-    options.beforeRename?.();
     renameSync(temporary, path);
   } catch (error) {
     removeQuietly(temporary);

@@ -3,15 +3,31 @@
  * is replaced or removed, and no link is ever passed through. It can be killed at any moment and
  * run again.
  */
-import { lstatSync, renameSync, rmdirSync, rmSync, type Stats, symlinkSync } from 'node:fs';
+import { randomBytes } from 'node:crypto';
+import {
+  closeSync,
+  fchmodSync,
+  fsyncSync,
+  lstatSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  type Stats,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { posix } from 'node:path';
-import { atomicTemporaryOf, writeFileAtomicSync } from '../../../shared/node/atomic-write.ts';
 import { tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { readContent } from './folder-reading.ts';
 import { objectId } from './objects/git-object.ts';
 import type { ObjectStore } from './objects/object-store.ts';
 import type { OpenFolder } from './open-folder.ts';
 import { isSameRecord, LINK, type RecordedFile, recordedFile } from './recorded-files.ts';
+
+/** How the names of files begin that are being written. */
+const UNFINISHED = '.tarn-verdal-undo-';
 
 export interface FileRestore {
   /** Its path in the folder. */
@@ -22,13 +38,16 @@ export interface FileRestore {
   readonly kept: RecordedFile | null;
 }
 
-/** False when something else is there by now, or in the way: that stays. */
+/**
+ * False when something else is there by now, or in the way: that stays. A file to be written waits
+ * to be put in its place.
+ */
 export function restoreFile(
   store: ObjectStore,
   root: OpenFolder,
   { file, wanted, kept }: FileRestore,
   maxBytes: number,
-): boolean {
+): boolean | WaitingFile {
   if (!isPlainPath(file)) return false;
   using folders = new DisposableStack();
   const parent = parentOf(root, file, folders, wanted !== null);
@@ -45,12 +64,62 @@ export function restoreFile(
   const assertUntouched = () => {
     if (!isSameState(statsAt(place), content?.stats ?? null)) throw new Error('file-just-changed');
   };
-  if (wanted) write(place, wanted, contentIn(store, wanted), assertUntouched);
-  else {
-    assertUntouched();
-    rmSync(place);
+  if (wanted) {
+    const waiting = new WaitingFile(place, assertUntouched, folders.move());
+    return waiting.filled(wanted, contentIn(store, wanted));
   }
+  assertUntouched();
+  rmSync(place);
   return true;
+}
+
+/** Written beside its place, under another name: there it appears whole or not at all. */
+export class WaitingFile implements Disposable {
+  readonly #place: string;
+  readonly #temporary: string;
+  readonly #assertUntouched: () => void;
+  /** On the way to it; they stay the same ones. */
+  readonly #folders: DisposableStack;
+  #file: number | null = null;
+
+  constructor(place: string, assertUntouched: () => void, folders: DisposableStack) {
+    const name = `${UNFINISHED}${randomBytes(12).toString('hex')}`;
+    this.#place = place;
+    this.#temporary = posix.join(posix.dirname(place), name);
+    this.#assertUntouched = assertUntouched;
+    this.#folders = folders;
+  }
+
+  filled({ mode, permissions }: RecordedFile, data: Uint8Array): this {
+    try {
+      if (mode === LINK) symlinkSync(Buffer.from(data), this.#temporary);
+      else {
+        this.#file = openSync(this.#temporary, 'wx', 0o600);
+        writeFileSync(this.#file, data);
+        if (permissions !== null) fchmodSync(this.#file, permissions);
+      }
+      return this;
+    } catch (error) {
+      this[Symbol.dispose]();
+      throw error;
+    }
+  }
+
+  /** Waits for the disk. The first of many files takes the time of all. */
+  flush(): void {
+    if (this.#file !== null) fsyncSync(this.#file);
+  }
+
+  putInPlace(): void {
+    this.#assertUntouched();
+    renameSync(this.#temporary, this.#place);
+  }
+
+  [Symbol.dispose](): void {
+    if (this.#file !== null) closeSync(this.#file);
+    rmSync(this.#temporary, { force: true });
+    this.#folders.dispose();
+  }
 }
 
 /** Removes the folders that were there only for the file. */
@@ -90,33 +159,16 @@ function contentIn(store: ObjectStore, { id }: RecordedFile): Uint8Array {
   return data;
 }
 
-function write(
-  place: string,
-  { mode, permissions }: RecordedFile,
-  data: Uint8Array,
-  beforeRename: () => void,
-): void {
-  if (mode === LINK) {
-    replaceByLink(place, data, beforeRename);
-    return;
-  }
-  writeFileAtomicSync(place, data, {
-    ...(permissions !== null && { mode: permissions }),
-    beforeRename,
-    anonymous: true,
-    syncDirectory: false,
-  });
-}
-
-function replaceByLink(place: string, target: Uint8Array, beforeRename: () => void): void {
-  const temporary = atomicTemporaryOf(posix.join(posix.dirname(place), '.tarn-write'));
-  symlinkSync(Buffer.from(target), temporary);
-  try {
-    beforeRename();
-    renameSync(temporary, place);
-  } catch (error) {
-    rmSync(temporary, { force: true });
-    throw error;
+/** What is left where the application was killed while it wrote. Only this thread writes such files. */
+export function removeUnfinished(root: OpenFolder, files: readonly string[]): void {
+  const folders = new Map(files.map(file => [posix.dirname(file), file]));
+  for (const file of folders.values()) {
+    using opened = new DisposableStack();
+    const parent = parentOf(root, file, opened, false);
+    if (!parent || parent === 'missing') continue;
+    for (const name of readdirSync(parent.path)) {
+      if (name.startsWith(UNFINISHED)) rmSync(parent.entry(name), { force: true });
+    }
   }
 }
 

@@ -1,5 +1,5 @@
 /** The operations on one store, in the thread of snapshots. Only `snapshotRestore` writes into the user's folders. */
-import { mkdirSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import type {
   RecordedFolder,
@@ -7,20 +7,13 @@ import type {
   SnapshotFolder,
 } from '../../../domain/git/folder-snapshots.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { realPlace } from '../files/paths.ts';
-import { removeEmptied, restoreFile } from './file-restoring.ts';
 import { folderChanges } from './folder-changes.ts';
 import { recordFolder } from './folder-recording.ts';
+import { type FolderRestore, FolderRestoring } from './folder-restoring.ts';
 import { ObjectStore } from './objects/object-store.ts';
-import { OpenFolder } from './open-folder.ts';
 import { committed } from './recorded-files.ts';
 import type { SnapshotLimits } from './snapshot-limits.ts';
-
-export interface SnapshotReply<Value> {
-  readonly value: Value;
-  /** Lines for the log. */
-  readonly notes: readonly string[];
-}
+import type { SnapshotReply } from './snapshot-reply.ts';
 
 /** Never fails: whoever works in the folder goes on, and can't undo what is done there. */
 export function snapshotTake(
@@ -89,17 +82,6 @@ export function snapshotBefore(
   }
 }
 
-export interface FolderRestore {
-  readonly gitdir: string;
-  readonly folder: string;
-  /** Paths in the folder. */
-  readonly files: readonly string[];
-  /** The commit that has them as they shall be. */
-  readonly wanted: string;
-  /** The commit that has them as they are now: what it doesn't hold is left alone. */
-  readonly kept: string;
-}
-
 /** Gives the whole paths of what was not put back. One that fails never stops the others. */
 export function snapshotRestore(
   restores: readonly FolderRestore[],
@@ -107,7 +89,7 @@ export function snapshotRestore(
 ): SnapshotReply<readonly string[]> {
   const replies = restores.map(restore => {
     try {
-      return restoreFolder(restore, maxBytes);
+      return new FolderRestoring(restore).run(maxBytes);
     } catch (error) {
       const { folder, files } = restore;
       const note = `snapshot restore of ${folder}: ${messageOf(error)}`;
@@ -118,37 +100,4 @@ export function snapshotRestore(
     value: replies.flatMap(({ value }) => value),
     notes: replies.flatMap(({ notes }) => notes),
   };
-}
-
-function restoreFolder(
-  { gitdir, folder, files, wanted, kept }: FolderRestore,
-  maxBytes: number,
-): SnapshotReply<readonly string[]> {
-  const store = new ObjectStore(gitdir);
-  const wantedState = committed(store, wanted);
-  const keptState = committed(store, kept);
-  const restores = files.map(file => ({
-    file,
-    wanted: wantedState.files.get(file) ?? null,
-    kept: keptState.files.get(file) ?? null,
-  }));
-  // First what goes: it may stand where a folder was, or in a folder where a file was.
-  restores.sort((one, other) => Number(one.wanted !== null) - Number(other.wanted !== null));
-  // The agent may have removed the folder itself.
-  if (realPlace(folder) === folder) mkdirSync(folder, { recursive: true });
-  using root = OpenFolder.at(folder);
-  if (!root) throw new Error('folder-missing');
-  const left: string[] = [];
-  const notes: string[] = [];
-  for (const restore of restores) {
-    const path = join(folder, restore.file);
-    try {
-      if (!restoreFile(store, root, restore, maxBytes)) left.push(path);
-      else if (!restore.wanted) removeEmptied(root, restore.file, wantedState.folders);
-    } catch (error) {
-      left.push(path);
-      notes.push(`snapshot restore of ${path}: ${messageOf(error)}`);
-    }
-  }
-  return { value: left, notes };
 }

@@ -13,7 +13,9 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
+import { killInTheMidst } from '../../../../test/support/killed-process.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { RecordedFolder } from '../../../domain/git/folder-snapshots.ts';
 import { closeGitWorker } from '../git-worker/git-worker.ts';
@@ -175,6 +177,38 @@ test('only what a snapshot holds is replaced or removed', async () => {
   expect(stateOf(folder)).toEqual(now);
   expect(readFileSync(join(outside, 'file'), 'utf8')).toBe('agent');
   expect(notes).toEqual([]);
+});
+
+test('an undo that is killed at any moment loses nothing, and is finished by the next one', async () => {
+  const names = Array.from({ length: 150 }, (_, number) => `${number % 7}/${number}`);
+  const files = (word: string) => Object.fromEntries(names.map(name => [name, word + name]));
+  const { folder, take, snapshots } = recorded(files('old '));
+  const before = stateOf(folder);
+  const [wanted] = (await take()).folders as RecordedFolder[];
+  write(folder, files('new '));
+  rmSync(join(folder, '3'), { recursive: true });
+  write(folder, { 'added/file': 'added' });
+  const after = stateOf(folder);
+  const { changes, kept } = await snapshots.keepChanges('chat', wanted as RecordedFolder);
+  const gitdir = snapshots.gitdir('chat', folder);
+  const move = { gitdir, folder, files: changes.map(({ file }) => file) };
+  const undo = { ...move, wanted: wanted?.commit ?? '', kept: kept ?? '' };
+  const redo = { ...undo, wanted: undo.kept, kept: undo.wanted };
+  const script = `
+    import { snapshotRestore } from ${JSON.stringify(import.meta.resolve('./snapshot-store.ts'))};
+    process.stdout.write('started');
+    snapshotRestore([${JSON.stringify(undo)}], ${MEGABYTES});`;
+  for (let delay = 0; delay <= 40; delay += 20) {
+    await killInTheMidst(script, () => pause(delay));
+    for (const [file, state] of Object.entries(stateOf(folder))) {
+      if (!file.includes('.tarn-verdal-undo-'))
+        expect([before[file], after[file]]).toContain(state);
+    }
+    expect(await snapshots.restore('chat', [undo])).toEqual([]);
+    expect(stateOf(folder)).toEqual(before);
+    expect(await snapshots.restore('chat', [redo])).toEqual([]);
+    expect(stateOf(folder)).toEqual(after);
+  }
 });
 
 function recorded(files: Record<string, string>, options: Partial<SnapshotsOptions> = {}) {

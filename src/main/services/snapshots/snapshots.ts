@@ -14,8 +14,9 @@ import type {
 } from '../../../domain/git/folder-snapshots.ts';
 import { pathCaseKey } from '../files/paths.ts';
 import { gitOperations } from '../git-worker/git-worker.ts';
+import type { FolderRestore } from './folder-restoring.ts';
 import type { SnapshotLimits } from './snapshot-limits.ts';
-import type { FolderRestore, SnapshotReply } from './snapshot-store.ts';
+import type { SnapshotReply } from './snapshot-reply.ts';
 
 export const SNAPSHOT_LIMITS = {
   fileBytes: 10 * 1024 * 1024,

@@ -3,6 +3,7 @@
  * both forward again. What is replaced was recorded a moment before: at no point is a version of a
  * file lost, also when the application ends there.
  */
+import { join } from 'node:path';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import type { FolderSnapshot } from '../../../../domain/git/folder-snapshots.ts';
 import type { FileDiff } from '../../../../domain/git/repository-changes.ts';
@@ -141,28 +142,44 @@ export class AgentUndo {
   }
 
   async #finishUndo(chatId: string, record: UndoRecord): Promise<readonly string[]> {
-    const { store } = this.#context.options;
-    this.#context.patchChat(chatId, { revertedFrom: record.messageId });
     const step = record.steps.at(-1) ?? [];
-    const left = await this.#move(chatId, step, 'revert');
+    const left = await this.#withFiles(chatId, record.messageId, () =>
+      this.#move(chatId, step, 'revert'),
+    );
     const moved = step.map(move => ({
       ...move,
-      files: move.files.filter(file => !left.includes(`${move.folder}/${file}`)),
+      files: move.files.filter(file => !left.includes(join(move.folder, file))),
     }));
     const steps = [...record.steps.slice(0, -1), moved];
-    writeUndo(store, chatId, { ...record, steps, underWay: null });
+    writeUndo(this.#context.options.store, chatId, { ...record, steps, underWay: null });
     return left;
   }
 
   async #finishRedo(chatId: string, record: UndoRecord | null): Promise<readonly string[]> {
-    this.#context.patchChat(chatId, { revertedFrom: null });
-    const left: string[] = [];
-    for (const step of record?.steps.toReversed() ?? []) {
-      const back = step.map(move => ({ ...move, wanted: move.kept, kept: move.wanted }));
-      left.push(...(await this.#move(chatId, back, 'unrevert')));
-    }
+    const left = await this.#withFiles(chatId, null, async () => {
+      const left: string[] = [];
+      for (const step of record?.steps.toReversed() ?? []) {
+        const back = step.map(move => ({ ...move, wanted: move.kept, kept: move.wanted }));
+        left.push(...(await this.#move(chatId, back, 'unrevert')));
+      }
+      return left;
+    });
     this.dropRedo(chatId);
     return left;
+  }
+
+  /** The chat follows its files: whoever reads that they are back finds them so. */
+  async #withFiles(
+    chatId: string,
+    revertedFrom: string | null,
+    move: () => Promise<readonly string[]>,
+  ): Promise<readonly string[]> {
+    try {
+      return await move();
+    } finally {
+      // The engine has it so already, whatever became of the files.
+      this.#context.patchChat(chatId, { revertedFrom });
+    }
   }
 
   async #move(
