@@ -9,7 +9,7 @@ import { watchedBrowser } from './support/desktop/watched-browser.ts';
 const TASK = 'Напиши список: ';
 const THINGS = 'хлеб, чай, ёлка';
 
-test('an ordinary user does a first task with a Russian keyboard, and sees no trace of a browser', async () => {
+test('an ordinary user does a first task in a sandbox with a Russian keyboard, and sees no trace of a browser', async () => {
   const { open, allowSignIn, router, desktop } = await appOnDesktop();
   const browserless = {
     TARN_VERDAL_NO_BROWSER: '',
@@ -23,6 +23,9 @@ test('an ordinary user does a first task with a Russian keyboard, and sees no tr
   await allowSignIn(app);
   await app.see('Vera, что нужно сделать?');
 
+  await hands.click(/^Изоляция:/);
+  await hands.click(/^Песочница процесса/);
+  await hands.click({ css: '.composer textarea' });
   await hands.writeIn('ru');
   await hands.type(THINGS);
   await hands.press('Control+a');

@@ -10,6 +10,7 @@ import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { FreeQuotaBanner } from '../models/free-quota-banner.tsx';
 import { ModelPicker } from '../models/model-picker.tsx';
 import { FoldersPopover } from './folders-popover.tsx';
+import { IsolationPopover } from './isolation-popover.tsx';
 import { useSendRules } from './use-send-rules.ts';
 import '../tokens.css';
 import '../base.css';
@@ -27,6 +28,11 @@ const host = await startScriptedWindow({
     routerModel('qwen-paid'),
     routerModel('qwen-free', { free: true, freeOf: 'qwen-paid' }),
   ],
+  'sandbox.isolationLevels': {
+    vm: 'isolation level vm is unavailable on linux',
+    process: 'bwrap not found: `sudo apt install bubblewrap socat`',
+    none: null,
+  },
   'agent.listChats': [
     chat('free', { settings: { ...DEFAULT_TASK_SETTINGS, modelId: 'qwen-free' } }),
   ],
@@ -59,6 +65,7 @@ function Screen() {
       {banner && <FreeQuotaBanner {...banner} />}
       <Opener name="Folders" Popover={FoldersPopover} />
       <Opener name="Models" Popover={ModelPicker} />
+      <Opener name="Isolation" Popover={IsolationPopover} />
       <input type="button" value="Send" disabled={refused} />
     </main>
   );

@@ -148,3 +148,19 @@ test('nothing is sent until the switch to the paid model is through, and a refus
   await banner.waitFor({ state: 'detached' });
   expect(await button('Send').isEnabled()).toBe(true);
 });
+
+test('a level that the computer lacks cannot be chosen, and tells what it needs', async () => {
+  const { page, button, settings } = await openTask();
+  await button('Isolation').click();
+  await page.getByText('sudo apt install bubblewrap socat').waitFor();
+  const sandbox = page.getByRole('radio', { name: /^Process sandbox/ });
+  expect(await sandbox.isDisabled()).toBe(true);
+  expect(await settings()).toMatchObject({ isolation: 'none' });
+
+  // It has been installed meanwhile.
+  await page.evaluate(`host.answers['sandbox.isolationLevels'] = { process: null }`);
+  await page.keyboard.press('Escape');
+  await button('Isolation').click();
+  await sandbox.click();
+  expect(await settings()).toMatchObject({ isolation: 'process' });
+});
