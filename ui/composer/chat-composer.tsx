@@ -43,6 +43,7 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
         projectBinding={chat ? undefined : popovers.chip('project')}
         folders={settings.folders}
         foldersBinding={popovers.chip('folders')}
+        repository={remote || settings.folders.length > 1 ? undefined : settings.folders[0]?.path}
       />
       <ComposerBox
         key={draftKey}

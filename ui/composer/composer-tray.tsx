@@ -5,6 +5,7 @@ import { settingLabel } from '../../src/application/tasks/setting-labels.ts';
 import { lastSegment } from '../../src/domain/files/file-names.ts';
 import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
+import { GitBranchChip } from '../git/git-branch-chip.tsx';
 import { Chip } from '../kit/chip.tsx';
 import { classNames } from '../kit/class-names.ts';
 import { Icon } from '../kit/icon.tsx';
@@ -21,10 +22,12 @@ interface ComposerTrayProps {
   readonly projectBinding: ChipBinding | undefined;
   readonly folders: readonly TaskFolder[];
   readonly foldersBinding: ChipBinding;
+  /** The task's only folder, whose branch is shown. */
+  readonly repository: string | undefined;
 }
 
 export function ComposerTray(props: ComposerTrayProps) {
-  const { place, project, projectBinding, folders, foldersBinding } = props;
+  const { place, project, projectBinding, folders, foldersBinding, repository } = props;
   const t = useT();
   return (
     <fieldset className="composer-tray" aria-label={t('composer.tray')}>
@@ -45,6 +48,7 @@ export function ComposerTray(props: ComposerTrayProps) {
         paths={folders.map(({ path }) => path)}
         project={project}
       />
+      {repository !== undefined && <GitBranchChip key={repository} folder={repository} />}
     </fieldset>
   );
 }

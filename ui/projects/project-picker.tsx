@@ -1,13 +1,13 @@
 /** The project of a new task, found by its name or its folder. */
-import { type KeyboardEvent, useState } from 'react';
+import { useState } from 'react';
 import type { ProjectEntry } from '../../src/application/projects/derive-projects.ts';
 import { serverDisplayName } from '../../src/application/servers/server-names.ts';
 import { taskProjectKey } from '../../src/domain/projects/projects.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';
-import { TextField } from '../kit/text-field.tsx';
 import { moveAmongRows } from '../tasks/move-among-rows.ts';
+import { PopoverSearchField } from '../tasks/popover-search-field.tsx';
 import { type SettingPopoverProps, TaskPopover } from '../tasks/task-popover.tsx';
 import { useProjects } from './use-projects.ts';
 import './project-picker.css';
@@ -17,7 +17,7 @@ const ROWS = 'input, .task-popover-row:enabled';
 export function ProjectPicker({ settings, ...popover }: SettingPopoverProps) {
   const t = useT();
   return (
-    <TaskPopover {...popover} label={t('composer.project')} width={320} className="project-picker">
+    <TaskPopover {...popover} label={t('composer.project')} width={320} searched>
       <ProjectChoice current={taskProjectKey(settings, '')} onClose={popover.onClose} />
     </TaskPopover>
   );
@@ -43,29 +43,18 @@ function ProjectChoice({ current, onClose }: ProjectChoiceProps) {
     onClose();
     app.chats.chooseDraftProject(key);
   };
-  const chooseFirst = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
-    // The focus is back at the chip before the key is through, and would press it.
-    event.preventDefault();
-    if (found[0]) choose(found[0].path);
-  };
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of its controls
-    <div className="project-picker-choice" onKeyDown={event => moveAmongRows(event, ROWS)}>
-      <TextField
-        icon="search"
-        className="project-picker-search"
-        value={search}
-        placeholder={t('composer.project.search')}
-        aria-label={t('composer.project.search')}
-        spellCheck={false}
-        data-autofocus=""
-        onChange={event => setSearch(event.target.value)}
-        onKeyDown={chooseFirst}
+    <div className="task-popover-choice" onKeyDown={event => moveAmongRows(event, ROWS)}>
+      <PopoverSearchField
+        label={t('composer.project.search')}
+        query={search}
+        onQuery={setSearch}
+        onFirstResult={() => found[0] && choose(found[0].path)}
       />
       {found.length > 0 ? (
-        <div role="menu" aria-label={t('composer.project')} className="project-picker-list">
+        <div role="menu" aria-label={t('composer.project')} className="task-popover-list">
           {found.map(project => (
             <ProjectRow
               key={project.path}

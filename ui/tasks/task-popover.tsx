@@ -15,6 +15,8 @@ export interface SettingPopoverProps extends Pick<PopoverProps, 'open' | 'onClos
 interface TaskPopoverProps extends PopoverProps {
   /** As wide as its content, up to a line that is easy to read. */
   readonly fit?: boolean;
+  /** Holds a search with a list that may be long. */
+  readonly searched?: boolean;
   /** Shows the label as a heading. */
   readonly titled?: boolean;
   /** Stands beside the heading. */
@@ -24,6 +26,7 @@ interface TaskPopoverProps extends PopoverProps {
 export function TaskPopover({
   width = 300,
   fit = false,
+  searched = false,
   titled = false,
   headAction,
   className,
@@ -34,7 +37,12 @@ export function TaskPopover({
     <Popover
       {...popover}
       width={fit ? undefined : width}
-      className={classNames('task-popover', fit && 'is-fitted', className)}
+      className={classNames(
+        'task-popover',
+        fit && 'is-fitted',
+        searched && 'is-searched',
+        className,
+      )}
     >
       {titled && (
         <div className="task-popover-head">

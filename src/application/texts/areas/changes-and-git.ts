@@ -123,6 +123,7 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
   },
   'git.branch.label': { ru: 'Ветка: {branch}', en: 'Branch: {branch}' },
   'git.branch.detached': { ru: 'HEAD без ветки', en: 'Detached HEAD' },
+  'git.branch.distrusted': { ru: 'Чужой репозиторий', en: 'Untrusted repository' },
   'git.branch.search': { ru: 'Найти ветку', en: 'Find a branch' },
   'git.branch.list': { ru: 'Ветки', en: 'Branches' },
   'git.branch.none': { ru: 'Подходящих веток нет', en: 'No branches match' },
