@@ -33,6 +33,15 @@ export async function runningTask(stage: Stage): Promise<void> {
   await app.type(`${NEXT_TASKS[t.language]}\n`);
 }
 
+/** It shows in the panel beside the chat. */
+export async function runningCommand(stage: Stage): Promise<void> {
+  const { look } = wordsFor(TASKS[stage.t.language]);
+  await giveTask(stage, [
+    [{ say: look }, { call: 'bash', with: { command: 'sleep 300', description: look } }],
+  ]);
+  await stage.app.see('sleep 300');
+}
+
 /** Without answers the built-in agent does it. Gives what that one can say. */
 async function giveTask({ app, profile, t }: Stage, answers?: readonly ModelAnswer[]) {
   const task = TASKS[t.language];

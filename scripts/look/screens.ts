@@ -8,7 +8,7 @@ import {
   summariseConversation,
   unfoldConversation,
 } from './conversation.ts';
-import { askedQuestion, finishedTask, runningTask } from './first-task.ts';
+import { askedQuestion, finishedTask, runningCommand, runningTask } from './first-task.ts';
 import { keepManyChats } from './many-chats.ts';
 import type { Road, Screen, Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
@@ -34,6 +34,8 @@ export const SCREENS: readonly Screen[] = [
   { name: 'new-project', open: presses('nav.newProject') },
   { name: 'chat-queue', open: runningTask },
   { name: 'chat-question', open: askedQuestion },
+  { name: 'chat-activity', open: runningCommand },
+  { name: 'decisions', open: inTurn(askedQuestion, presses('nav.decisions')) },
   { name: 'chat-done', open: finishedTask },
   { name: 'chat-menu', open: inTurn(finishedTask, openChatMenu) },
   { name: 'chat-move', open: inTurn(finishedTask, openChatMenu, presses('chats.move')) },
