@@ -13,6 +13,7 @@ import { keepManyChats } from './many-chats.ts';
 import type { Road, Screen, Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
 import { TROUBLE_SCREENS } from './trouble-screens.ts';
+import { UNDO_SCREENS } from './undo-screens.ts';
 
 export const SCREENS: readonly Screen[] = [
   { name: 'sign-in', signedOut: true, open: ({ app }) => app.see({ css: '.sign-in' }) },
@@ -37,6 +38,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-activity', open: runningCommand },
   { name: 'decisions', open: inTurn(askedQuestion, presses('nav.decisions')) },
   { name: 'chat-done', open: finishedTask },
+  ...UNDO_SCREENS,
   { name: 'chat-menu', open: inTurn(finishedTask, openChatMenu) },
   { name: 'chat-move', open: inTurn(finishedTask, openChatMenu, presses('chats.move')) },
   {

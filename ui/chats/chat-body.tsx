@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { userTurns } from '../../src/application/chats/chat-feed.ts';
 import { chatById } from '../../src/application/chats/stored-chats.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
 import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
@@ -13,6 +14,7 @@ import { ChatSkeleton } from './chat-skeleton.tsx';
 import { MessageFeed } from './feed/message-feed.tsx';
 import { MissingAnswer } from './missing-answer.tsx';
 import { NextStep } from './next-step.tsx';
+import { TurnGitSummary } from './turn-git-summary.tsx';
 import { TurnStatusLine } from './turn-status-line.tsx';
 import { UndoneNotice } from './undo/undone-notice.tsx';
 import { useFollowFeed } from './use-follow-feed.ts';
@@ -40,6 +42,7 @@ export function ChatBody({ chatId, loadFailed, compact }: ChatBodyProps) {
   const isSlow = useDelayedFlag(messages === undefined && !loadFailed, LOADING_HINT_DELAY);
   const scroller = useRef<HTMLDivElement>(null);
   const follower = useFollowFeed(scroller, shown, chat !== undefined && isBusy(chat.status));
+  const last = messages?.at(-1);
   const { wanted, goTo } = useGoToMessage(chatId, shown, follower);
   return (
     <div className="chat-body-frame">
@@ -60,6 +63,13 @@ export function ChatBody({ chatId, loadFailed, compact }: ChatBodyProps) {
           )}
           {chat && messages && !undone && !reconfiguring && (
             <MissingAnswer chat={chat} last={messages.at(-1)} />
+          )}
+          {chat && last?.role === 'assistant' && !undone && !isBusy(chat.status) && (
+            <TurnGitSummary
+              chat={chat}
+              last={last}
+              undoId={userTurns(messages ?? []).at(-1)?.id ?? null}
+            />
           )}
           {chat && undone && <UndoneNotice chatId={chatId} busy={isBusy(chat.status)} />}
           {chat && <NextStep chat={chat} last={messages?.at(-1)} undone={undone} />}

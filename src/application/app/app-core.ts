@@ -8,6 +8,7 @@ import { AuthController, type WebSession } from '../account/auth-controller.ts';
 import { ChatHistory } from '../chats/chat-history.ts';
 import { ChatsController } from '../chats/chats-controller.ts';
 import { DraftStore } from '../chats/draft-store.ts';
+import { TurnGitChanges } from '../chats/turn-git-changes.ts';
 import { ComposerActions } from '../composer/composer-actions.ts';
 import { QueueController } from '../composer/queue-controller.ts';
 import { DecisionsController } from '../decisions/decisions-controller.ts';
@@ -64,6 +65,7 @@ export class AppCore {
   readonly chatQueue: QueueController;
   readonly composerActions: ComposerActions;
   readonly chats: ChatsController;
+  readonly turnChanges: TurnGitChanges;
   readonly chatSettings: ChatSettingsController;
   readonly draft: DraftPlacement;
   readonly modelLink: ModelLink;
@@ -98,6 +100,7 @@ export class AppCore {
       ...deps,
       sendQueuedNow: (chatId, messageId) => this.chatQueue.sendQueuedNow(chatId, messageId),
     });
+    this.turnChanges = new TurnGitChanges(folder => ports.workspace.changes(folder));
     this.draft = new DraftPlacement(deps);
     this.modelLink = new ModelLink(deps);
     this.taskSetup = new TaskSetup(deps);

@@ -171,10 +171,7 @@ export const ACTIVITY_TEXTS = areaTexts({
     ru: 'Остались как есть, потому что изменились или слишком велики: {files}',
     en: 'Left as they are, since they changed or are too large: {files}',
   },
-  'undo.kind.unkept': {
-    ru: 'останется как есть: слишком большой',
-    en: 'stays as it is: too large',
-  },
+  'undo.kind.unkept': { ru: 'останется как есть', en: 'stays as it is' },
   'undo.kind.added': { ru: 'будет удалён', en: 'will be deleted' },
   'undo.kind.modified': { ru: 'вернётся к прежнему виду', en: 'goes back to before' },
   'undo.kind.deleted': { ru: 'будет восстановлен', en: 'will be restored' },

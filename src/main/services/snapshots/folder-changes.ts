@@ -43,6 +43,7 @@ export function folderChanges(
     if (!content) {
       // Whatever it is now, nobody could bring it back.
       if (before) add(file, 'modified', true);
+      else if (stats?.isFile()) add(file, 'added', true);
       else if (!stats) unseen.push(file);
       continue;
     }

@@ -156,7 +156,10 @@ test('only what a snapshot holds is replaced or removed', async () => {
   write(folder, { ...change, 'was large': 'small', added: 'agent', 'new large': 'x'.repeat(200) });
   const [wanted] = snapshot.folders as RecordedFolder[];
   const { changes, kept } = await snapshots.keepChanges('chat', wanted as RecordedFolder);
-  expect(changes.filter(({ unkept }) => unkept).map(({ file }) => file)).toEqual(['grows']);
+  expect(changes.flatMap(({ unkept, file }) => (unkept ? file : [])).toSorted()).toEqual([
+    'grows',
+    'new large',
+  ]);
 
   // All this happens before the files are put back.
   const outside = temporaryFolder();
@@ -172,7 +175,7 @@ test('only what a snapshot holds is replaced or removed', async () => {
   const move = { folder, files, wanted: wanted?.commit ?? '', kept: kept ?? '' };
   const left = await snapshots.restore('chat', [move]);
   expect(left.toSorted()).toEqual(
-    ['added', 'edited', 'grows', 'linked', 'sub/file'].map(file => join(folder, file)),
+    ['added', 'edited', 'grows', 'linked', 'new large', 'sub/file'].map(file => join(folder, file)),
   );
   expect(stateOf(folder)).toEqual(now);
   expect(readFileSync(join(outside, 'file'), 'utf8')).toBe('agent');
