@@ -67,7 +67,6 @@ export class WorkerLane {
 
   #start(): Worker {
     const worker = new Worker(this.#program);
-    worker.unref();
     worker.on('message', frame => {
       const answered = answeredId.safeParse(frame);
       if (worker === this.#worker && answered.success) this.#take(answered.data.id)?.answer(frame);
@@ -78,6 +77,8 @@ export class WorkerLane {
     worker.on('exit', code => {
       if (worker === this.#worker) this.#drop(new Error(`git-worker-exited-${code}`));
     });
+    // Only now: a listener for messages keeps the process alive again.
+    worker.unref();
     return worker;
   }
 
