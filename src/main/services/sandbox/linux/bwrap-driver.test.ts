@@ -1,5 +1,14 @@
+import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, mkdirSync, readdirSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -8,6 +17,7 @@ import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts
 import { pickFreePort } from '../ports.ts';
 import { DEFAULT_SANDBOX_LIMITS, type ExecResult } from '../sandbox-driver.ts';
 import { BwrapDriver, type BwrapDriverOptions } from './bwrap-driver.ts';
+import { SECCOMP_FILTER_ENV, SECCOMP_LAUNCHER } from './guest-wrapper.ts';
 
 const ABSENT: ExecResult = { code: null, stdout: '', stderr: 'spawn ENOENT', timedOut: false };
 const says = (stdout: string): ExecResult => ({ code: 0, stdout, stderr: '', timedOut: false });
@@ -29,6 +39,19 @@ test('a call by the numbers of another interface ends the program', async () => 
   const call = 'kill 0, $$; syscall(0x40000027); print "alive"';
   const { stdout } = await driver.exec({ command: ['/usr/bin/perl', '-e', call] });
   expect(stdout).toBe('');
+});
+
+test('a guest gets no file that was open when the application was started', async () => {
+  const { dataDir } = await started();
+  const filter = join(dataDir, 'sandbox/bwrap/state/seccomp.bpf');
+  const show = ['--ro-bind', '/', '/', '--proc', '/proc', '--seccomp', '3', 'ls', '/proc/self/fd'];
+  const { stdout } = spawnSync('bash', ['-c', SECCOMP_LAUNCHER, '', ...show], {
+    env: { PATH: process.env.PATH, [SECCOMP_FILTER_ENV]: filter },
+    stdio: [...Array(12).fill('pipe'), openSync('/', 'r')],
+    encoding: 'utf8',
+  });
+  // The last is the list itself.
+  expect(stdout).toBe('0\n1\n2\n3\n');
 });
 
 test('a granted folder that became another place is left out, and others stay', async () => {

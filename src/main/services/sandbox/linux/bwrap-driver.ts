@@ -199,7 +199,9 @@ export class BwrapDriver implements SandboxDriver {
         throw error;
       });
       let offer: SocketBridge | null = null;
+      let hasEnded = false;
       const close = async () => {
+        hasEnded = true;
         await offer?.close();
         await server.close();
         releasePort();
@@ -215,6 +217,7 @@ export class BwrapDriver implements SandboxDriver {
         close,
       );
       offer = await this.#offer(port, server.port);
+      if (hasEnded) await offer?.close();
       return {
         process: child,
         url: `http://127.0.0.1:${server.port}`,
@@ -327,7 +330,7 @@ export class BwrapDriver implements SandboxDriver {
         landlock: hasLandlock ? { setpriv: 'setpriv' } : null,
       });
       return {
-        command: ['/bin/sh', '-c', SECCOMP_LAUNCHER, 'tarn-bwrap', ...bwrap, ...args],
+        command: ['bash', '-c', SECCOMP_LAUNCHER, 'tarn-bwrap', ...bwrap, ...args],
         env: { PATH: GUEST_PATH, [SECCOMP_FILTER_ENV]: filter },
         dispose: envFile.dispose,
       };

@@ -70,8 +70,18 @@ unset ${NO_PORTS_ENV}
 exec "$@"
 `;
 
-/** Bubblewrap takes the filter from a file that is already open. */
-export const SECCOMP_LAUNCHER = `exec 3<"$${SECCOMP_FILTER_ENV}" && exec bwrap "$@"`;
+/**
+ * Run by bash. Bubblewrap takes the filter from a file that is already open, and hands on whatever
+ * else is: a program that was careless when it started the application must not open a way out.
+ */
+export const SECCOMP_LAUNCHER = `
+exec 3<"$${SECCOMP_FILTER_ENV}" || exit
+for open in /proc/self/fd/*; do
+  open=\${open##*/}
+  [ "$open" -le 3 ] || exec {open}>&-
+done
+exec bwrap "$@"
+`;
 
 /** Leaves out what would break the file. */
 export function envFileScript(env: Readonly<Environment>): string {
