@@ -22,7 +22,10 @@ import type { UiState } from '../app/ui-state.ts';
 import { deriveProjects, folderName } from './derive-projects.ts';
 import { taskSettingsForProject, withoutProject } from './task-settings-for-project.ts';
 
-export type ProjectsDeps = Pick<ControllerDeps, 'store' | 'patchSettings' | 'localPlace'>;
+export type ProjectsDeps = Pick<
+  ControllerDeps,
+  'store' | 'ports' | 'toasts' | 'patchSettings' | 'localPlace'
+>;
 
 export type ProjectChanges = Partial<Pick<StoredProject, 'name' | 'folders' | 'mode'>>;
 
@@ -63,6 +66,21 @@ export class ProjectsController {
     const entry = entries.find(({ path }) => path === key);
     if (!entry) throw new VerdalError('unknown-project');
     this.saveProject(key, { name, mode: entry.mode });
+  }
+
+  /** Brings a copy of the server project to which the chat belongs; answers whether it came. */
+  async downloadProject(chatId: string): Promise<boolean> {
+    const { ports, toasts, localPlace } = this.#core;
+    try {
+      // False: the user chose no place for it.
+      if (!(await ports.remote.downloadProject(chatId))) return false;
+    } catch (error) {
+      console.warn('a project could not be downloaded:', error);
+      toasts.toastKey('project.home.downloadFailed', 'error');
+      return false;
+    }
+    toasts.toastKey(localPlace ? 'project.home.downloaded' : 'project.home.downloading');
+    return true;
   }
 
   /** A folder that was only derived from its chats is stored from now on. */

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { chat } from '../../../test/support/records/chat-records.ts';
+import { openScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import type { StoredProject } from '../../domain/settings/settings-document.ts';
 import {
@@ -19,6 +20,8 @@ const ro = (path: string): TaskFolder => ({ path, mode: 'ro' });
 const task = (fields: Partial<TaskSettings>) => ({ ...DEFAULT_TASK_SETTINGS, ...fields });
 const HOME = { connectionId: 'server', projectId: 'there', directory: '/srv/site' };
 
+const { ports, toasts } = (await openScriptedWindow()).app;
+
 function named(id: string, folders: readonly TaskFolder[], updatedAt = 0): StoredProject {
   const path = folders[0]?.path ?? '';
   return { id, path, folders, name: id, mode: 'rw', createdAt: 0, updatedAt };
@@ -37,6 +40,8 @@ function open(settings: Partial<WindowSettings> = {}, state: Partial<AppState> =
   });
   const projects = new ProjectsController({
     store,
+    ports,
+    toasts,
     localPlace: true,
     patchSettings: change => store.patch(old => ({ settings: { ...old.settings, ...change } })),
   });

@@ -22,7 +22,7 @@ export function ProjectFigures({ project, chats, now }: ProjectFiguresProps) {
         <Figure label={t('project.sources')}>{project.folders?.length ?? 0}</Figure>
       ) : (
         <Figure label={t('project.mode')}>
-          <AccessBadge mode={project?.mode ?? 'ro'} />
+          <AccessBadge mode={project?.mode ?? 'ro'} remote={project?.remote} />
         </Figure>
       )}
       <Figure label={t('chats.all.title')}>{chats.length}</Figure>
@@ -39,8 +39,15 @@ export function ProjectFigures({ project, chats, now }: ProjectFiguresProps) {
   );
 }
 
-function AccessBadge({ mode }: Pick<ProjectEntry, 'mode'>) {
+function AccessBadge({ mode, remote }: Pick<ProjectEntry, 'mode'> & { readonly remote: unknown }) {
   const t = useT();
+  if (remote) {
+    return (
+      <Badge tone="info" icon="globe">
+        {t('project.home.sharedUid')}
+      </Badge>
+    );
+  }
   return (
     <Badge tone={mode === 'rw' ? 'info' : 'neutral'} icon={mode === 'rw' ? 'pencil' : 'lock'}>
       {t(`folders.mode.${mode}`)}

@@ -1,25 +1,20 @@
 /** A project of this computer: its folders, what it has cost, and its chats. */
-import { useMemo, useState } from 'react';
-import {
-  folderName,
-  type ProjectEntry,
-} from '../../../src/application/projects/derive-projects.ts';
+import { useMemo } from 'react';
+import { folderName } from '../../../src/application/projects/derive-projects.ts';
 import { isListed } from '../../../src/domain/chats/chat-rules.ts';
 import { chatsOfProject } from '../../../src/domain/projects/projects.ts';
-import { useApp, useStore } from '../../app/app-context.tsx';
+import { useStore } from '../../app/app-context.tsx';
 import { useNow } from '../../app/use-now.ts';
 import { useT } from '../../app/use-t.ts';
 import { useSelection } from '../../bulk/use-selection.ts';
 import { ChatTable } from '../../chats/table/chat-table.tsx';
 import { useChatBulkActions } from '../../chats/table/use-chat-bulk-actions.tsx';
-import { Button } from '../../kit/button.tsx';
+import { PlaceBadge } from '../../frame/place-badge.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import { Icon } from '../../kit/icon.tsx';
-import { IconButton } from '../../kit/icon-button.tsx';
 import { Page } from '../../kit/page.tsx';
-import { ProjectEditorDialog } from '../project-editor-dialog.tsx';
-import { useProjectMenu } from '../use-project-menu.tsx';
 import { useProjects } from '../use-projects.ts';
+import { ProjectActions, useHomeReachable } from './project-actions.tsx';
 import { ProjectFigures } from './project-figures.tsx';
 import { SourceFolders } from './source-folders.tsx';
 import './project-home-page.css';
@@ -41,17 +36,29 @@ export function ProjectHomePage({ path }: { readonly path: string }) {
   const selection = useSelection(useMemo(() => chats.map(({ id }) => id), [chats]));
   const bulk = useChatBulkActions(selection);
   const name = project?.name ?? folderName(path);
+  const home = project?.remote;
+  const isOnline = useHomeReachable(home);
+  const connections = useStore(state => state.remoteConnections);
 
   return (
     <Page
       title={name}
       mark={<Icon name="folderOpen" size={20} />}
-      actions={<ProjectActions path={path} name={name} project={project} />}
+      actions={<ProjectActions {...{ path, name, project, chats }} />}
     >
       {project?.named ? (
         <SourceFolders folders={project.folders ?? []} />
       ) : (
-        <p className="project-path">{path}</p>
+        <p className="project-path">{home ? t('project.home.serverProject') : path}</p>
+      )}
+      {home && (
+        <>
+          <PlaceBadge home={home} connections={connections} />
+          <p className="project-note">
+            {t('project.home.authoritativeHint')}
+            {!isOnline && ` ${t('project.home.offlineHint')}`}
+          </p>
+        </>
       )}
       <ProjectFigures project={project} chats={chats} now={now} />
       {chats.length === 0 ? (
@@ -61,47 +68,5 @@ export function ProjectHomePage({ path }: { readonly path: string }) {
       )}
       {bulk.element}
     </Page>
-  );
-}
-
-interface ProjectActionsProps {
-  readonly path: string;
-  readonly name: string;
-  readonly project: ProjectEntry | undefined;
-}
-
-function ProjectActions({ path, name, project }: ProjectActionsProps) {
-  const t = useT();
-  const { chats, fileActions, capabilities } = useApp();
-  const stored = useStore(({ settings }) => settings.projects.find(({ id }) => id === path));
-  const menu = useProjectMenu();
-  const [isEditing, setEditing] = useState(false);
-  return (
-    <>
-      {capabilities.nativeApps && !project?.named && (
-        <Button variant="ghost" icon="externalLink" onClick={() => void fileActions.openFile(path)}>
-          {t('project.openFolder')}
-        </Button>
-      )}
-      {!project?.remote && (
-        <IconButton
-          icon="trash"
-          label={t('project.remove')}
-          onClick={() => menu.askRemove({ path, name })}
-        />
-      )}
-      {capabilities.nativeApps && stored && (
-        <Button variant="ghost" icon="pencil" onClick={() => setEditing(true)}>
-          {t('project.edit')}
-        </Button>
-      )}
-      <Button icon="plus" onClick={() => chats.newChat(path)}>
-        {t('project.newTask')}
-      </Button>
-      {menu.element}
-      {isEditing && stored && (
-        <ProjectEditorDialog project={stored} onClose={() => setEditing(false)} />
-      )}
-    </>
   );
 }
