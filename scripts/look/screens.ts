@@ -1,6 +1,5 @@
 /** The screens of `npm run look`, and how a user gets to each. */
 
-import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import {
   beginConversation,
@@ -10,6 +9,7 @@ import {
 } from './conversation.ts';
 import { askedQuestion, finishedTask, runningCommand, runningTask } from './first-task.ts';
 import { keepManyChats } from './many-chats.ts';
+import { opensSettings, SETTINGS_SCREENS } from './settings-screens.ts';
 import type { Road, Screen, Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
 import { TROUBLE_SCREENS } from './trouble-screens.ts';
@@ -29,6 +29,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'account-menu', open: presses('account.menu') },
   { name: 'settings-account', open: opensSettings('account') },
   { name: 'settings-usage', open: inTurn(finishedTask, opensSettings('usage')) },
+  ...SETTINGS_SCREENS,
   { name: 'settings-appearance', open: opensSettings('appearance') },
   { name: 'settings-about', open: opensSettings('about') },
   { name: 'settings-search', open: inTurn(opensSettings('account'), searchesSettings) },
@@ -59,13 +60,6 @@ export const SCREENS: readonly Screen[] = [
 /** The control of that name, which may go on with its value after a colon. */
 function presses(key: TextKey): Road {
   return ({ app, t }) => app.click(new RegExp(`^${RegExp.escape(t(key))}(:|$)`));
-}
-
-function opensSettings(section: SettingsSectionId): Road {
-  return async ({ app, t }) => {
-    await app.press('Control+,');
-    await app.click({ css: `.settings-nav [title="${t(`settings.${section}`)}"]` });
-  };
 }
 
 async function searchesSettings({ app, t }: Stage): Promise<void> {

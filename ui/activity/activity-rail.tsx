@@ -1,4 +1,7 @@
-/** The tools over the top of a chat: its requests, and in a narrow window what the panel would show. */
+/**
+ * The tools over the top of a chat: its requests, how its agent works, and in a narrow window what the
+ * panel would show.
+ */
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import type { OpenActivity } from '../../src/application/app/ui-state.ts';
 import { userTurns } from '../../src/application/chats/chat-feed.ts';
@@ -9,6 +12,7 @@ import { useT } from '../app/use-t.ts';
 import { IconButton } from '../kit/icon-button.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
 import { Popover } from '../kit/overlays/popover.tsx';
+import { AgentSettingsPanel } from '../tasks/agent-settings/agent-settings-panel.tsx';
 import { ActivityPanel, type ActivitySection } from './activity-panel.tsx';
 import { type ChatActivity, useChatActivity } from './chat-activity.tsx';
 import { nearbyRequest } from './nearby-request.ts';
@@ -97,7 +101,6 @@ export function ActivityRail({ chatId, compact, feedRef, goTo }: ActivityRailPro
     ref: open === popover ? anchor : undefined,
     onClick: () => toggle(popover),
   });
-  if (!hasRequests && offered.length === 0) return null;
   return (
     <div className="activity-rail">
       {hasRequests && (
@@ -111,6 +114,7 @@ export function ActivityRail({ chatId, compact, feedRef, goTo }: ActivityRailPro
       {offered.map(({ id, label, icon }) => (
         <IconButton key={id} {...button(id)} icon={icon} label={t(label)} />
       ))}
+      <AgentSettingsPanel />
       <Popover
         key={open}
         open={open !== null}

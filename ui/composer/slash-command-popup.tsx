@@ -1,3 +1,4 @@
+import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';
 import { SuggestionList } from './suggestion-list.tsx';
@@ -10,6 +11,7 @@ interface SlashCommandPopupProps {
 
 export function SlashCommandPopup({ id, popup }: SlashCommandPopupProps) {
   const t = useT();
+  const app = useApp();
   return (
     <SuggestionList
       id={id}
@@ -21,6 +23,13 @@ export function SlashCommandPopup({ id, popup }: SlashCommandPopupProps) {
         name: `/${command.name}`,
         description: command.description,
       }))}
+      action={{
+        label: t('commands.manage'),
+        run() {
+          popup.dismiss();
+          app.openSettings('commands');
+        },
+      }}
     />
   );
 }

@@ -18,9 +18,18 @@ interface SuggestionListProps {
   readonly suggestions: readonly Suggestion[];
   /** Said in place of suggestions. */
   readonly note?: string | undefined;
+  /** What else can be done, below them. */
+  readonly action?: { readonly label: string; readonly run: () => void };
 }
 
-export function SuggestionList({ id, label, list, suggestions, note }: SuggestionListProps) {
+export function SuggestionList({
+  id,
+  label,
+  list,
+  suggestions,
+  note,
+  action,
+}: SuggestionListProps) {
   const box = useRef<HTMLDivElement>(null);
   const { active } = list;
 
@@ -58,6 +67,11 @@ export function SuggestionList({ id, label, list, suggestions, note }: Suggestio
         <p className="suggestion-note" role="status">
           {note}
         </p>
+      )}
+      {action && (
+        <button type="button" className="suggestion-action" tabIndex={-1} onClick={action.run}>
+          {action.label}
+        </button>
       )}
     </div>
   );

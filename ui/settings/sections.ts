@@ -7,9 +7,14 @@ import type { SettingsSectionId } from '../../src/application/settings/settings-
 import { hasFreeQuota } from '../../src/domain/models/model-choice.ts';
 import type { IconName } from '../kit/icon-paths.ts';
 import { AboutSection } from './about/about-section.tsx';
+import { FoldersSection } from './access/folders-section.tsx';
+import { IsolationSection } from './access/isolation-section.tsx';
 import { AccountSection } from './account/account-section.tsx';
+import { AgentsSection } from './agents/agents-section.tsx';
 import { AppearanceSection } from './appearance/appearance-section.tsx';
 import { ArchiveSection } from './archive/archive-section.tsx';
+import { missingPresets } from './commands/command-presets.ts';
+import { CommandsSection } from './commands/commands-section.tsx';
 import type { SearchLabels } from './search/search-labels.ts';
 import { UsageSection } from './usage/usage-section.tsx';
 
@@ -66,6 +71,40 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
         summary !== null && summary.top.length > 0 && 'usage.topTasks',
       ];
     },
+  },
+  agents: {
+    group: 'agent',
+    icon: 'bot',
+    component: AgentsSection,
+    search: () => ['settings.agents.add'],
+  },
+  commands: {
+    group: 'agent',
+    icon: 'terminal',
+    component: CommandsSection,
+    search: ({ state }) => [
+      'commands.how',
+      'commands.add',
+      missingPresets(state.settings.commands ?? []).length > 0 && 'commands.presets',
+    ],
+  },
+  isolation: {
+    group: 'access',
+    icon: 'shield',
+    component: IsolationSection,
+    search: ({ state }) => [
+      'settings.isolation.groupIsolation',
+      'settings.isolation.groupNetwork',
+      state.settings.defaultTask.network.mode === 'allowlist' && 'network.addDomain',
+      'settings.isolation.recreate',
+      'settings.harness.title',
+    ],
+  },
+  folders: {
+    group: 'access',
+    icon: 'folder',
+    component: FoldersSection,
+    search: () => ['settings.folders.granted'],
   },
   appearance: {
     group: 'app',

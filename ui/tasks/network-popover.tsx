@@ -1,18 +1,10 @@
 /** What of the internet a task may reach. */
-import { NETWORK_TEXTS } from '../../src/application/tasks/setting-labels.ts';
-import { networkModeForUi } from '../../src/domain/tasks/task-defaults.ts';
 import { TASK_NETWORK_ALLOWLIST_MAX } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { DomainAllowlist } from './domain-allowlist.tsx';
-import { OptionGroup } from './option-group.tsx';
+import { NetworkModeOptions } from './network-mode-options.tsx';
 import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
 import { useTaskSettingsChange } from './use-task-settings-change.ts';
-
-const NETWORK_MODE_ROWS = [
-  { mode: 'router-only', icon: 'lock' },
-  { mode: 'allowlist', icon: 'list' },
-  { mode: 'full', icon: 'globe' },
-] as const;
 
 export function NetworkPopover({ settings, ...popover }: SettingPopoverProps) {
   const t = useT();
@@ -22,15 +14,9 @@ export function NetworkPopover({ settings, ...popover }: SettingPopoverProps) {
   const list = (allowlist: readonly string[]) => change({ network: { ...network, allowlist } });
   return (
     <TaskPopover {...popover} label={label} fit titled>
-      <OptionGroup
+      <NetworkModeOptions
         label={label}
-        value={networkModeForUi(network.mode)}
-        options={NETWORK_MODE_ROWS.map(({ mode, icon }) => ({
-          value: mode,
-          icon,
-          title: t(NETWORK_TEXTS[mode]),
-          desc: t(`${NETWORK_TEXTS[mode]}.desc`),
-        }))}
+        mode={network.mode}
         onChoose={mode => {
           popover.onClose();
           change({ network: { ...network, mode } });

@@ -13,6 +13,7 @@ import { ComposerActions } from '../composer/composer-actions.ts';
 import { QueueController } from '../composer/queue-controller.ts';
 import { DecisionsController } from '../decisions/decisions-controller.ts';
 import { FileActions } from '../files/file-actions.ts';
+import { FolderGrants } from '../files/folder-grants.ts';
 import { ModelLink } from '../models/model-link.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
@@ -58,6 +59,7 @@ export class AppCore {
   readonly drafts = new DraftStore();
   readonly history: ChatHistory;
   readonly fileActions: FileActions;
+  readonly folderGrants: FolderGrants;
   readonly auth: AuthController;
   readonly sandbox: SandboxController;
   readonly settings: SettingsController;
@@ -110,6 +112,12 @@ export class AppCore {
       retainCreations: chats => this.chats.retainCreations(chats),
       isUnmade: chatId => this.chats.isUnmade(chatId),
       draftModelPicked: () => this.draft.draftModelPicked(),
+    });
+    this.folderGrants = new FolderGrants({
+      ...deps,
+      reloadSettings: () => this.settings.reload(),
+      reloadChats: () => this.chatSettings.reloadChats(),
+      disposed: () => this.#disposed,
     });
     this.composerActions = new ComposerActions({
       ...deps,

@@ -2,15 +2,27 @@
 import type { ControllerDeps } from '../app/controller-deps.ts';
 
 export class SandboxController {
-  readonly #core: Pick<ControllerDeps, 'ports' | 'toasts'>;
+  readonly #core: Pick<ControllerDeps, 'ports' | 'toasts' | 'flushSettings'>;
 
-  constructor(core: Pick<ControllerDeps, 'ports' | 'toasts'>) {
+  constructor(core: Pick<ControllerDeps, 'ports' | 'toasts' | 'flushSettings'>) {
     this.#core = core;
   }
 
   async restartSandbox(): Promise<void> {
     const { ports, toasts } = this.#core;
     await toasts.guarded(ports.sandbox.restart(), undefined);
+  }
+
+  /** With the settings as they are now. */
+  async recreateSandbox(): Promise<void> {
+    const { ports, toasts, flushSettings } = this.#core;
+    const recreated = flushSettings().then(() => ports.sandbox.recreate());
+    await toasts.guarded(recreated, undefined);
+  }
+
+  /** The caller shows why it failed. */
+  reinstallHarness(): Promise<void> {
+    return this.#core.ports.sandbox.reinstallHarness();
   }
 
   async fixFirewall(): Promise<void> {

@@ -1,9 +1,11 @@
-/** What the window remembers from setting up tasks, to offer it for the next one. */
+/** What is set up beside a single task: what the next one is offered, and how many work at once. */
+import { subagentsOf } from '../../domain/tasks/task-defaults.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
+import { chatById } from '../chats/stored-chats.ts';
 
 const RECENT_FOLDERS_MAX = 8;
 
-type TaskSetupDeps = Pick<ControllerDeps, 'store' | 'patchSettings'>;
+type TaskSetupDeps = Pick<ControllerDeps, 'store' | 'patchSettings' | 'updateTaskSettings'>;
 
 export class TaskSetup {
   readonly #core: TaskSetupDeps;
@@ -19,6 +21,21 @@ export class TaskSetup {
 
   removeRecentFolder(path: string): void {
     this.#core.patchSettings({ recentFolders: this.#recentWithout(path) });
+  }
+
+  removeCommand(id: string): void {
+    const { commands = [] } = this.#core.store.get().settings;
+    this.#core.patchSettings({ commands: commands.filter(command => command.id !== id) });
+  }
+
+  /** Of the chat, or for null of the draft, whichever task is shown by now. */
+  async setMaxParallel(chatId: string | null, maxParallel: number): Promise<void> {
+    const state = this.#core.store.get();
+    const settings = chatId === null ? state.draftSettings : chatById(state, chatId)?.settings;
+    if (!settings) return;
+    const subagents = subagentsOf(settings);
+    if (subagents.maxParallel === maxParallel) return;
+    await this.#core.updateTaskSettings({ subagents: { ...subagents, maxParallel } }, chatId);
   }
 
   #recentWithout(path: string): readonly string[] {

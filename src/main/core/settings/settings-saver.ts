@@ -11,6 +11,7 @@ import { preserveLegacyTaskLists } from './legacy-task-lists.ts';
 import type { LiveSettings, SettingsService } from './settings-service.ts';
 import { connectorsToStore } from './stored-connectors.ts';
 import { expectProjectsWithinLimit, keepServerHomes } from './stored-projects.ts';
+import { withUnseenAgents } from './unseen-agents.ts';
 
 /** Work that a save leaves for later, when the settings are free for others again. */
 export type AfterSave = () => Promise<void>;
@@ -56,9 +57,10 @@ export function settingsSaver(settings: SettingsService, steps: SaveSteps): Save
   const { doc } = settings;
   return async (document, hostSelection) => {
     const changes: LiveSettings = { ...appSettings(document, false, doc) };
-    const { projects, connectors, defaultTask } = changes;
+    const { projects, connectors, defaultTask, agents } = changes;
     const networkChanged = changesNetworkDefaults(changes);
     let afterSave = nothingLeft;
+    if (agents) changes.agents = withUnseenAgents(agents, doc.agents);
     if (projects) {
       expectProjectsWithinLimit(projects, doc.projects);
       changes.projects = steps.projects(projects);

@@ -1,0 +1,100 @@
+/** The pages of the settings on which the user makes something, and what sets the agent of one task. */
+import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
+import { agentProfile } from '../../test/support/agent/agent-profile.ts';
+import type { Road, Screen, Stage } from './stage.ts';
+
+const AGENTS = {
+  ru: [
+    ['Редактор договоров', 'Сверяет договор с образцом и показывает расхождения'],
+    ['Бухгалтер', 'Сводит счета и находит ошибки в суммах'],
+  ],
+  en: [
+    ['Contract editor', 'Compares a contract with the template and shows what differs'],
+    ['Bookkeeper', 'Sums up invoices and finds errors in the amounts'],
+  ],
+} as const;
+
+const RULES = [
+  { tool: 'bash', pattern: 'git push*', action: 'ask' },
+  { tool: 'edit', pattern: '*.env', action: 'deny' },
+] as const;
+
+export const SETTINGS_SCREENS: readonly Screen[] = [
+  { name: 'settings-agents', open: showAgents },
+  { name: 'agent-editor', open: editAgent },
+  { name: 'settings-commands', open: showCommands, scrolls: '.settings-body' },
+  { name: 'command-editor', open: editCommand, scrolls: '.dialog-body' },
+  { name: 'settings-isolation', open: opensSettings('isolation'), scrolls: '.settings-body' },
+  { name: 'settings-folders', open: showFolders },
+  { name: 'agent-settings', open: openAgentSettings },
+  { name: 'permission-rules', open: showRules },
+];
+
+export function opensSettings(section: SettingsSectionId): Road {
+  return async ({ app, t }) => {
+    await app.press('Control+,');
+    await app.click({ css: `.settings-nav [title="${t(`settings.${section}`)}"]` });
+  };
+}
+
+async function showAgents(stage: Stage): Promise<void> {
+  const agents = AGENTS[stage.t.language].map(([name, description], index) => ({
+    ...agentProfile(`a${index}`, name),
+    description,
+    use: index === 0 ? 'primary' : 'both',
+    canEdit: index === 0,
+  }));
+  await stage.app.call('settings.save', { agents });
+  await opensSettings('agents')(stage);
+}
+
+async function editAgent(stage: Stage): Promise<void> {
+  await showAgents(stage);
+  const [[name]] = AGENTS[stage.t.language];
+  await stage.app.click(stage.t('settings.agents.edit', { name }));
+  await stage.app.click(stage.t('settings.agents.advanced'));
+}
+
+async function showCommands(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  const preset = 'commands.preset.summary';
+  const command = {
+    id: 'cmd_1',
+    name: t(`${preset}.name`),
+    description: t(`${preset}.description`),
+    template: t(`${preset}.template`),
+    agent: 'verdal-plan',
+  };
+  await app.call('settings.save', { commands: [command] });
+  await opensSettings('commands')(stage);
+}
+
+async function editCommand(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await opensSettings('commands')(stage);
+  await app.click(/^\/translate/);
+  await app.click({ name: t('commands.try'), within: { css: '.command-trial' } });
+  await app.type('"May report.docx" English');
+}
+
+async function showFolders(stage: Stage): Promise<void> {
+  const { dataDir } = stage.profile;
+  await stage.app.call('settings.save', { grantedFolders: [{ path: dataDir, mode: 'rw' }] });
+  await opensSettings('folders')(stage);
+}
+
+async function openAgentSettings({ app, t }: Stage): Promise<void> {
+  await app.click(new RegExp(`^${t('agentSettings.title')}: `));
+}
+
+async function showRules(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  const loaded = (await app.call('settings.load')) as { defaultTask?: object };
+  const defaultTask = { ...loaded.defaultTask, permissionRules: RULES.slice(0, 1) };
+  await app.call('settings.save', { defaultTask });
+  await openAgentSettings(stage);
+  await app.click(new RegExp(`^${t('agentSettings.rules')}`));
+  await app.click(t('rules.preset.env'));
+  await app.click({ name: t('rules.check'), within: { css: '.rules-check-fields' } });
+  await app.type('git push origin main');
+}

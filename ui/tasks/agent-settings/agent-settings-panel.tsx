@@ -1,0 +1,119 @@
+/** How the agent works on one task: by a plan, with how many helpers, and by which rules. */
+import { useRef, useState } from 'react';
+import { chatById } from '../../../src/application/chats/stored-chats.ts';
+import { runsLocally } from '../../../src/application/tasks/task-places.ts';
+import { pluralForm } from '../../../src/application/texts/language-forms.ts';
+import type { Translator } from '../../../src/application/texts/translator.ts';
+import { subagentsOf } from '../../../src/domain/tasks/task-defaults.ts';
+import type { SubagentPolicy } from '../../../src/domain/tasks/task-settings.ts';
+import { useApp, useStore } from '../../app/app-context.tsx';
+import { useT } from '../../app/use-t.ts';
+import { IconButton } from '../../kit/icon-button.tsx';
+import { Popover } from '../../kit/overlays/popover.tsx';
+import { PermissionRulesDialog } from '../../permissions/permission-rules-dialog.tsx';
+import { useSettingsSectionOpener } from '../../settings/use-settings-section-opener.ts';
+import { AgentSwitches } from './agent-switches.tsx';
+import { CodeSettings } from './code-settings.tsx';
+import { DefaultsFooter } from './defaults-footer.tsx';
+import { RulesButton } from './rules-button.tsx';
+import { useWaitingValue } from './use-waiting-value.ts';
+import './agent-settings-panel.css';
+
+/** Of the open chat, else of the draft. */
+export function AgentSettingsPanel() {
+  const chatId = useStore(state => state.activeChatId);
+  // Each task has its own: what was picked for one must not reach another.
+  return <TaskAgentSettings key={chatId} chatId={chatId} />;
+}
+
+function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
+  const t = useT();
+  const { chatSettings, taskSetup } = useApp();
+  const settings = useStore(state => chatById(state, chatId)?.settings ?? state.draftSettings);
+  const defaults = useStore(state => state.settings.defaultTask);
+  const openDefaults = useSettingsSectionOpener('code');
+  const [open, setOpen] = useState(false);
+  const [editsRules, setEditsRules] = useState(false);
+  const trigger = useRef<HTMLButtonElement>(null);
+  const parallel = useWaitingValue<number>(value => void taskSetup.setMaxParallel(chatId, value));
+  const subagents = subagentsOf(settings);
+  const shown = { ...subagents, maxParallel: parallel.waiting ?? subagents.maxParallel };
+  const change: typeof chatSettings.updateTaskSettings = changed =>
+    chatSettings.updateTaskSettings(changed, chatId);
+
+  const close = () => {
+    parallel.flush();
+    setOpen(false);
+  };
+  const leaveFor = (next: () => void) => () => {
+    close();
+    next();
+  };
+
+  return (
+    <>
+      <IconButton
+        ref={trigger}
+        icon="settings"
+        size="sm"
+        active={open}
+        aria-haspopup="dialog"
+        aria-expanded={open}
+        label={`${t('agentSettings.title')}: ${stateText(t, shown)}`}
+        onClick={() => (open ? close() : setOpen(true))}
+      />
+      <Popover
+        open={open}
+        onClose={close}
+        anchor={trigger}
+        label={t('agentSettings.title')}
+        placement="bottom"
+        align="end"
+        width={360}
+        className="agent-settings"
+      >
+        <div className="agent-settings-head">
+          <h2>{t('agentSettings.title')}</h2>
+          <span>{t('agentSettings.scope')}</span>
+        </div>
+        <AgentSwitches
+          settings={settings}
+          subagents={shown}
+          onChange={changed => {
+            if (changed.subagents) parallel.drop();
+            void change(changed);
+          }}
+          onPickParallel={parallel.pick}
+        />
+        <CodeSettings settings={settings} onChange={changed => void change(changed)} />
+        <RulesButton
+          rules={settings.permissionRules}
+          defaults={defaults.permissionRules}
+          onClick={leaveFor(() => setEditsRules(true))}
+        />
+        <DefaultsFooter
+          settings={settings}
+          onReset={changed => void change(changed)}
+          onOpenSettings={openDefaults && leaveFor(openDefaults)}
+        />
+      </Popover>
+      {editsRules && (
+        <PermissionRulesDialog
+          scope="chat"
+          rules={settings.permissionRules ?? []}
+          defaults={defaults.permissionRules}
+          serverTask={!runsLocally(settings.executionTarget)}
+          onEditDefaults={openDefaults ?? undefined}
+          onSave={permissionRules => void change({ permissionRules })}
+          onClose={() => setEditsRules(false)}
+        />
+      )}
+    </>
+  );
+}
+
+function stateText(t: Translator, { enabled, maxParallel }: SubagentPolicy): string {
+  if (!enabled) return t('agentSettings.stateOff');
+  const form = pluralForm(t.language, maxParallel);
+  return t(`agentSettings.stateOn.${form}`, { n: maxParallel });
+}
