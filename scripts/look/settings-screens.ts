@@ -1,5 +1,6 @@
 /** The pages of the settings on which the user makes something, and what sets the agent of one task. */
 import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
 import { agentProfile } from '../../test/support/agent/agent-profile.ts';
 import type { Road, Screen, Stage } from './stage.ts';
 
@@ -22,10 +23,11 @@ const RULES = [
 export const SETTINGS_SCREENS: readonly Screen[] = [
   { name: 'settings-agents', open: showAgents },
   { name: 'agent-editor', open: editAgent },
+  { name: 'agent-rules', open: addAgentRule },
   { name: 'settings-commands', open: showCommands, scrolls: '.settings-body' },
   { name: 'command-editor', open: editCommand, scrolls: '.dialog-body' },
   { name: 'settings-isolation', open: opensSettings('isolation'), scrolls: '.settings-body' },
-  { name: 'settings-folders', open: showFolders },
+  { name: 'settings-folders', open: opensSettings('folders') },
   { name: 'agent-settings', open: openAgentSettings },
   { name: 'permission-rules', open: showRules },
 ];
@@ -55,6 +57,12 @@ async function editAgent(stage: Stage): Promise<void> {
   await stage.app.click(stage.t('settings.agents.advanced'));
 }
 
+async function addAgentRule(stage: Stage): Promise<void> {
+  await editAgent(stage);
+  await stage.app.click(stage.t('rules.preset.push'));
+  await stage.app.click(stage.t('rules.preset.env'));
+}
+
 async function showCommands(stage: Stage): Promise<void> {
   const { app, t } = stage;
   const preset = 'commands.preset.summary';
@@ -70,17 +78,11 @@ async function showCommands(stage: Stage): Promise<void> {
 }
 
 async function editCommand(stage: Stage): Promise<void> {
-  const { app, t } = stage;
+  const { app } = stage;
   await opensSettings('commands')(stage);
   await app.click(/^\/translate/);
-  await app.click({ name: t('commands.try'), within: { css: '.command-trial' } });
+  await app.click({ css: '.command-trial input' });
   await app.type('"May report.docx" English');
-}
-
-async function showFolders(stage: Stage): Promise<void> {
-  const { dataDir } = stage.profile;
-  await stage.app.call('settings.save', { grantedFolders: [{ path: dataDir, mode: 'rw' }] });
-  await opensSettings('folders')(stage);
 }
 
 async function openAgentSettings({ app, t }: Stage): Promise<void> {
@@ -89,12 +91,11 @@ async function openAgentSettings({ app, t }: Stage): Promise<void> {
 
 async function showRules(stage: Stage): Promise<void> {
   const { app, t } = stage;
-  const loaded = (await app.call('settings.load')) as { defaultTask?: object };
-  const defaultTask = { ...loaded.defaultTask, permissionRules: RULES.slice(0, 1) };
+  const defaultTask = { ...DEFAULT_TASK_SETTINGS, permissionRules: RULES };
   await app.call('settings.save', { defaultTask });
   await openAgentSettings(stage);
   await app.click(new RegExp(`^${t('agentSettings.rules')}`));
-  await app.click(t('rules.preset.env'));
-  await app.click({ name: t('rules.check'), within: { css: '.rules-check-fields' } });
+  await app.click(t('rules.preset.tests'));
+  await app.click({ css: '.rules-check input' });
   await app.type('git push origin main');
 }

@@ -35,9 +35,12 @@ export function CommandTrial({ name, command }: CommandTrialProps) {
 }
 
 function expanded(command: TaskCommand, typed: string): string | null {
-  if (command.template.trim() === '') return null;
+  const template = command.template.trim();
+  if (template === '') return null;
   try {
-    return expandCommand(`/x ${typed}`.trimEnd(), [{ ...command, name: 'x' }])?.text ?? null;
+    return (
+      expandCommand(`/x ${typed}`.trimEnd(), [{ ...command, template, name: 'x' }])?.text ?? null
+    );
   } catch {
     return null;
   }
