@@ -1,0 +1,32 @@
+/** What sets the agent of a task, over a main process that the test plays. */
+import { createRoot } from 'react-dom/client';
+import {
+  DEFAULT_TASK_SETTINGS,
+  type PermissionRule,
+} from '../../../src/domain/tasks/task-settings.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
+import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
+import { AppProvider } from '../../app/app-context.tsx';
+import { AgentSettingsPanel } from './agent-settings-panel.tsx';
+import '../../tokens.css';
+import '../../base.css';
+
+const push: PermissionRule = { tool: 'bash', pattern: 'git push*', action: 'ask' };
+const all: PermissionRule = { tool: 'bash', pattern: '*', action: 'deny' };
+const defaultTask = { ...DEFAULT_TASK_SETTINGS, permissionRules: [push] };
+
+const host = await startScriptedWindow({
+  'settings.load': { language: 'en', defaultTask },
+  'agent.listChats': [
+    chat('first', { settings: { ...defaultTask, permissionRules: [push, all] } }),
+    chat('second', { settings: defaultTask }),
+  ],
+  'agent.updateSettings': undefined,
+});
+Object.assign(window, { host });
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <AppProvider value={{ app: host.app }}>
+    <AgentSettingsPanel />
+  </AppProvider>,
+);
+host.app.chats.selectChat('first');
