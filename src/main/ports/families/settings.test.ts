@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { agentProfile } from '../../../../test/support/agent/agent-profile.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { SettingsDocument } from '../../../domain/settings/settings-document.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
@@ -155,6 +156,18 @@ test('a profile with more projects than today’s limit keeps them and gets no n
   expect(profile.stored()).toEqual({ projects });
   await profile.save({ projects: projects.slice(1) });
   expect(profile.stored().projects).toHaveLength(69);
+});
+
+test('agents of which a page is not shown all outlive its changes of the others', async () => {
+  const agents = Array.from({ length: 40 }, (_, index) => agentProfile(`a${index}`, 'Old'));
+  const profile = profileWith({ agents });
+  const loaded = await profile.load();
+  const [first, ...others] = loaded.agents ?? [];
+  expect(others).toHaveLength(31);
+  await profile.save({ ...loaded, agents: [{ ...first, name: 'New' }, ...others] }, loaded);
+  expect(profile.stored().agents).toEqual([agentProfile('a0', 'New'), ...agents.slice(1)]);
+  await profile.save({ ...loaded, agents: others }, await profile.load());
+  expect(profile.stored().agents).toEqual(agents.slice(1));
 });
 
 test('only the main process says on which server a project lives', async () => {
