@@ -15,6 +15,7 @@ import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
 import { memoryAtRest } from './benchmarks/memory.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
+import { repositoryStatus } from './benchmarks/repository-status.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { processStart, start } from './benchmarks/start.ts';
@@ -31,6 +32,7 @@ const benchmarks: readonly Benchmark[] = [
   searchFrequent,
   searchRare,
   searchFiles,
+  repositoryStatus,
   findMentionedFile,
   relayedFirstToken,
   relayedStream,
