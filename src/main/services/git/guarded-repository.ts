@@ -18,15 +18,11 @@ import {
   startGit,
 } from './run-git.ts';
 
-/** All that linked working copies share, but for the configuration and the hooks. */
-const SHARED_FOLDERS: readonly string[] = ['objects', 'refs', 'logs', 'info'];
-const SHARED_WHERE_PRESENT: readonly string[] = [
-  'HEAD',
-  'packed-refs',
-  'shallow',
-  'worktrees',
-  'reftable',
-];
+/** What git must never find there. */
+const WITHHELD = /^(?:config(?:\.worktree)?|hooks|.*\.lock)$/;
+/** Git may be about to create them. */
+const FOLDERS: readonly string[] = ['objects', 'refs', 'logs', 'info'];
+const FILES: readonly string[] = ['packed-refs', 'shallow'];
 
 const SPARE_INDEX = 'spare-index';
 
@@ -129,23 +125,24 @@ export class GuardedRepository implements AsyncDisposable {
   }
 
   async #lay(settings: readonly RepositorySetting[]): Promise<void> {
+    const { commonDir } = this;
+    await Promise.all(FOLDERS.map(name => mkdir(join(commonDir, name), { recursive: true })));
+    const shared = new Set([...(await readdir(commonDir)), ...FILES]);
     const link = (name: string) =>
       // Windows lets everybody link folders like this; elsewhere the kind doesn't count.
-      symlink(join(this.commonDir, name), join(this.#privateDir, name), 'junction');
+      symlink(join(commonDir, name), join(this.#privateDir, name), 'junction');
     await Promise.all([
       writeFile(join(this.#privateDir, 'config'), configText(settings)),
-      ...SHARED_FOLDERS.map(name => mkdir(join(this.commonDir, name), { recursive: true })),
-      ...[...SHARED_FOLDERS, ...SHARED_WHERE_PRESENT].map(link),
+      ...[...shared].filter(name => !WITHHELD.test(name)).map(link),
     ]);
   }
 
   /** The user's own programs may keep something beside the objects, such as the contents of large files. */
   async #keepAdded(): Promise<void> {
-    const laid = ['config', SPARE_INDEX, ...SHARED_FOLDERS, ...SHARED_WHERE_PRESENT];
-    const added = (await readdir(this.#privateDir)).filter(name => !laid.includes(name));
-    for (const name of added) {
+    const entries = await readdir(this.#privateDir, { withFileTypes: true });
+    for (const folder of entries.filter(entry => entry.isDirectory())) {
       const kept = { recursive: true, force: false };
-      await cp(join(this.#privateDir, name), join(this.commonDir, name), kept);
+      await cp(join(this.#privateDir, folder.name), join(this.commonDir, folder.name), kept);
     }
   }
 }

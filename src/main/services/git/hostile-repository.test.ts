@@ -147,17 +147,21 @@ test('runs no filter, and writes nothing that would have to pass through one', a
 
 test("runs the filters of the user's own settings, and keeps what they put beside the objects", async () => {
   const filter = join(temporaryFolder(), 'filter');
-  writeFileSync(
-    filter,
-    '#!/bin/sh\nmkdir -p "$(git rev-parse --git-common-dir)/large"\ncat > "$(git rev-parse --git-common-dir)/large/1"\necho pointer\n',
-  );
+  const script = `#!/bin/sh
+kept="$(git rev-parse --git-common-dir)/large"
+mkdir -p "$kept"
+cat > "$kept/$1"
+echo pointer`;
+  writeFileSync(filter, script);
   chmodSync(filter, 0o755);
-  withoutUserSettings(`[filter "large"]\n\tclean = "${filter}"\n\trequired = true\n`);
+  withoutUserSettings(`[filter "large"]\n\tclean = "${filter} %f"\n\trequired = true\n`);
   const { root, git, write } = testRepository({ '.gitattributes': '*.bin filter=large\n' });
-  write({ 'a.bin': 'a lot' });
-  await commitFiles(root, 'Large', ['a.bin']);
-  expect(git('cat-file', 'blob', 'HEAD:a.bin')).toBe('pointer');
-  expect(readdirSync(join(root, '.git/large'))).toStrictEqual(['1']);
+  for (const file of ['a.bin', 'b.bin']) {
+    write({ [file]: 'a lot' });
+    await commitFiles(root, 'Large', [file]);
+    expect(git('cat-file', 'blob', `HEAD:${file}`)).toBe('pointer');
+  }
+  expect(readdirSync(join(root, '.git/large'))).toStrictEqual(['a.bin', 'b.bin']);
 });
 
 test.runIf(process.getuid?.() === 0)(

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import {
   repositoryAt,
   testRepository,
@@ -121,4 +121,20 @@ test('names the branch of a repository without a commit, and none where HEAD sta
   git('checkout', '--quiet', '--detach');
   const head = git('rev-parse', 'HEAD').slice(0, 7);
   expect(await repoBranches(root)).toStrictEqual({ ...empty, current: null, head });
+});
+
+test('works in a linked working copy, and leaves the branches of the others to them', async () => {
+  const { root, git } = testRepository({ a: '1\n' });
+  const linked = repositoryAt(`${root}-linked`);
+  onTestFinished(() => rmSync(linked.root, { recursive: true }));
+  git('worktree', 'add', '--quiet', '-b', 'side', linked.root);
+  linked.write({ a: '2\n' });
+  await commitFiles(linked.root, 'Side', ['a']);
+  expect(git('log', '-1', '--format=%s', 'side')).toBe('Side');
+  await expect(checkoutBranch(linked.root, 'main')).rejects.toThrow('already');
+  await createBranch(linked.root, 'next', 'side');
+  expect(await repoBranches(root)).toMatchObject({
+    current: 'main',
+    branches: ['main', 'next', 'side'],
+  });
 });

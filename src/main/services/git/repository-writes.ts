@@ -6,16 +6,12 @@ import { GuardedRepository } from './guarded-repository.ts';
 
 const mutations = new SerialQueue();
 
-/** Our own changes to one repository never meet. */
-export function inTurn<Result>(root: string, change: () => Promise<Result>): Promise<Result> {
-  return mutations.run(pathCaseKey(root), change);
-}
-
+/** One change of a repository after another; git itself keeps those of others apart. */
 export function changeRepository<Result>(
   root: string,
   change: (repository: GuardedRepository) => Promise<Result>,
 ): Promise<Result> {
-  return inTurn(root, async () => {
+  return mutations.run(pathCaseKey(root), async () => {
     await using repository = await GuardedRepository.at(root);
     return await change(repository);
   });
