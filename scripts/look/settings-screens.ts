@@ -21,6 +21,7 @@ const RULES = [
 ] as const;
 
 export const SETTINGS_SCREENS: readonly Screen[] = [
+  { name: 'settings-models', open: opensSettings('models'), scrolls: '.settings-body' },
   { name: 'settings-agents', open: showAgents },
   { name: 'agent-editor', open: editAgent },
   { name: 'agent-rules', open: addAgentRule },

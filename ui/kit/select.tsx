@@ -15,6 +15,7 @@ import { moveFocusInOverlay } from './overlays/overlay-stack.ts';
 import { usePopoverPosition } from './overlays/popover-position.ts';
 import { nextEnabled, startingWith } from './select-moves.ts';
 import './field.css';
+import './overlays/floating.css';
 import './overlays/menu.css';
 import './select.css';
 

@@ -60,7 +60,7 @@ export function FreeQuotaMeter({ quota }: { readonly quota: FreeQuota }) {
   );
 }
 
-function freeQuotaHint(t: Translator, { remaining, limit }: FreeQuota): string {
+export function freeQuotaHint(t: Translator, { remaining, limit }: FreeQuota): string {
   return t('model.freeQuota.hint', {
     left: formatTokenCount(remaining, t.language),
     limit: formatTokenCount(limit, t.language),

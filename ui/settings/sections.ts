@@ -15,6 +15,7 @@ import { AppearanceSection } from './appearance/appearance-section.tsx';
 import { ArchiveSection } from './archive/archive-section.tsx';
 import { missingPresets } from './commands/command-presets.ts';
 import { CommandsSection } from './commands/commands-section.tsx';
+import { ModelsSection } from './models/models-section.tsx';
 import type { SearchLabels } from './search/search-labels.ts';
 import { UsageSection } from './usage/usage-section.tsx';
 
@@ -71,6 +72,12 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
         summary !== null && summary.top.length > 0 && 'usage.topTasks',
       ];
     },
+  },
+  models: {
+    group: 'agent',
+    icon: 'sparkles',
+    component: ModelsSection,
+    search: () => ['settings.models.default', 'settings.models.favourites', 'model.search'],
   },
   agents: {
     group: 'agent',

@@ -37,20 +37,40 @@ export function modelSections(
   { models, favouriteIds, quota, query }: ModelListing,
   t: Translator,
 ): ModelSections {
-  const hidesFree = quota !== null && !hasFreeQuota(quota);
-  const listed = hidesFree ? models.filter(model => !isFreeModel(model)) : models;
+  const listed = listedModels(models, quota);
   const found = filterModels(listed, query);
   const isFavourite = ({ id }: RouterModel) => favouriteIds.includes(id);
   const others = found.filter(model => !isFavourite(model) && !isFreeModel(model));
   return {
     free: freeUsableModels(listed).length > 0 ? found.filter(isFreeModel) : [],
     favourites: orderFavouriteModels(found.filter(isFavourite), favouriteIds),
-    vendors: [...Map.groupBy(others, vendorOf)]
-      .map(([vendor, group]) => ({ vendor, models: group }))
-      .toSorted((a, b) =>
-        vendorName(t, a.vendor).localeCompare(vendorName(t, b.vendor), t.language),
-      ),
+    vendors: vendorGroups(others, t),
   };
+}
+
+/** All models to look through, each of them once, also those that no task can use. */
+export function modelCatalogue(
+  { models, quota, query }: Omit<ModelListing, 'favouriteIds'>,
+  t: Translator,
+): Omit<ModelSections, 'favourites'> {
+  const found = filterModels(listedModels(models, quota), query);
+  const paid = found.filter(model => !isFreeModel(model));
+  return { free: found.filter(isFreeModel), vendors: vendorGroups(paid, t) };
+}
+
+/** An account without free tokens is shown no free models. */
+function listedModels(
+  models: readonly RouterModel[],
+  quota: FreeQuota | null,
+): readonly RouterModel[] {
+  const hidesFree = quota !== null && !hasFreeQuota(quota);
+  return hidesFree ? models.filter(model => !isFreeModel(model)) : models;
+}
+
+function vendorGroups(models: readonly RouterModel[], t: Translator): readonly VendorGroup[] {
+  return [...Map.groupBy(models, vendorOf)]
+    .map(([vendor, group]) => ({ vendor, models: group }))
+    .toSorted((a, b) => vendorName(t, a.vendor).localeCompare(vendorName(t, b.vendor), t.language));
 }
 
 /** Favourites are what their user is looking for: beside them only the chosen model's group is open. */

@@ -5,7 +5,10 @@ import { chatById } from '../chats/stored-chats.ts';
 
 const RECENT_FOLDERS_MAX = 8;
 
-type TaskSetupDeps = Pick<ControllerDeps, 'store' | 'patchSettings' | 'updateTaskSettings'>;
+type TaskSetupDeps = Pick<
+  ControllerDeps,
+  'store' | 'patchSettings' | 'updateTaskSettings' | 'ensureDraftModel'
+>;
 
 export class TaskSetup {
   readonly #core: TaskSetupDeps;
@@ -21,6 +24,13 @@ export class TaskSetup {
 
   removeRecentFolder(path: string): void {
     this.#core.patchSettings({ recentFolders: this.#recentWithout(path) });
+  }
+
+  /** Of new tasks; the empty id leaves the choice to the router. */
+  setDefaultModel(modelId: string): void {
+    const { defaultTask } = this.#core.store.get().settings;
+    this.#core.patchSettings({ defaultTask: { ...defaultTask, modelId } });
+    this.#core.ensureDraftModel({ previousDefault: defaultTask.modelId });
   }
 
   removeCommand(id: string): void {
