@@ -18,6 +18,7 @@ import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { repositoryStatus } from './benchmarks/repository-status.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
+import { nextSnapshot } from './benchmarks/snapshots.ts';
 import { processStart, start } from './benchmarks/start.ts';
 import { searchFiles } from './benchmarks/text-search.ts';
 import { slowKeys, typicalKey } from './benchmarks/typing.ts';
@@ -31,6 +32,7 @@ const benchmarks: readonly Benchmark[] = [
   upload,
   searchFrequent,
   searchRare,
+  nextSnapshot,
   searchFiles,
   repositoryStatus,
   findMentionedFile,

@@ -27,66 +27,72 @@ afterAll(async () => {
   await closeGitWorker();
 });
 
-test('requests are undone one after the other, and all that the agent did comes back', async () => {
-  await using agent = await start();
-  const { service, store } = agent;
-  const folder = temporaryFolder();
-  writeFileSync(join(folder, 'plan.md'), 'first', { mode: 0o640 });
-  writeFileSync(join(folder, 'old.md'), 'old', { mode: 0o600 });
-  const { id } = agent.newChat({ folders: [{ path: folder, mode: 'rw' }] });
-  const states = [stateOf(folder)];
-  for (const command of [
-    `cd ${folder} && echo second > plan.md && rm old.md && mkdir new && echo new > new/file`,
-    `cd ${folder} && echo third > plan.md && echo more > new/more`,
-  ]) {
-    answers.push([shell(command)], [{ say: 'Done' }]);
-    await service.send(id, command);
+test.each([
+  ['without isolation', 'none'],
+  ['in the sandbox', 'process'],
+] as const)(
+  'requests are undone one after the other, and all comes back: %s',
+  async (_, isolation) => {
+    await using agent = await start();
+    const { service, store } = agent;
+    const folder = temporaryFolder();
+    writeFileSync(join(folder, 'plan.md'), 'first', { mode: 0o640 });
+    writeFileSync(join(folder, 'old.md'), 'old', { mode: 0o600 });
+    const { id } = agent.newChat({ isolation, folders: [{ path: folder, mode: 'rw' }] });
+    const states = [stateOf(folder)];
+    for (const command of [
+      `cd ${folder} && echo second > plan.md && rm old.md && mkdir new && echo new > new/file`,
+      `cd ${folder} && echo third > plan.md && echo more > new/more`,
+    ]) {
+      answers.push([shell(command)], [{ say: 'Done' }]);
+      await service.send(id, command);
+      await agent.reached(id, 'done');
+      states.push(stateOf(folder));
+    }
+    const requests = store.listMessages(id).flatMap(({ role, id }) => (role === 'user' ? id : []));
+    const [first = '', second = ''] = requests;
+
+    expect(await service.revertPreview(id, first)).toEqual({
+      recorded: true,
+      unrecorded: [],
+      files: expect.arrayContaining([
+        { path: join(folder, 'plan.md'), kind: 'modified' },
+        { path: join(folder, 'old.md'), kind: 'deleted' },
+        { path: join(folder, 'new/file'), kind: 'added' },
+      ]),
+    });
+    expect(await service.revert(id, second)).toEqual([]);
+    expect([stateOf(folder), store.getChat(id)?.revertedFrom]).toEqual([states[1], second]);
+    expect(await service.revert(id, first)).toEqual([]);
+    expect([stateOf(folder), store.getChat(id)?.revertedFrom]).toEqual([states[0], first]);
+    expect(await service.unrevert(id)).toEqual([]);
+    expect([stateOf(folder), store.getChat(id)?.revertedFrom]).toEqual([states[2], null]);
+    await expect(service.revert(id, 'unknown')).rejects.toThrow('unknown message');
+
+    const { folders } = await service.taskChanges(id);
+    expect(folders.find(({ root }) => root === folder)?.changes).toContainEqual({
+      ...{ path: 'plan.md', status: 'modified', binary: false, additions: 1, deletions: 1 },
+    });
+    expect((await service.taskDiff(id, folder, 'plan.md')).hunks[0]?.lines).toMatchObject([
+      { kind: 'del', text: 'first' },
+      { kind: 'add', text: 'third' },
+    ]);
+
+    // What the user has written since the undo is not replaced.
+    await service.revert(id, first);
+    writeFileSync(join(folder, 'plan.md'), 'mine');
+    expect(await service.unrevert(id)).toEqual([join(folder, 'plan.md')]);
+    expect(readFileSync(join(folder, 'plan.md'), 'utf8')).toBe('mine');
+
+    await service.revert(id, second);
+    answers.push([{ say: 'Hello' }]);
+    await service.send(id, 'Another way');
     await agent.reached(id, 'done');
-    states.push(stateOf(folder));
-  }
-  const requests = store.listMessages(id).flatMap(({ role, id }) => (role === 'user' ? id : []));
-  const [first = '', second = ''] = requests;
-
-  expect(await service.revertPreview(id, first)).toEqual({
-    recorded: true,
-    unrecorded: [],
-    files: expect.arrayContaining([
-      { path: join(folder, 'plan.md'), kind: 'modified' },
-      { path: join(folder, 'old.md'), kind: 'deleted' },
-      { path: join(folder, 'new/file'), kind: 'added' },
-    ]),
-  });
-  expect(await service.revert(id, second)).toEqual([]);
-  expect([stateOf(folder), store.getChat(id)?.revertedFrom]).toEqual([states[1], second]);
-  expect(await service.revert(id, first)).toEqual([]);
-  expect([stateOf(folder), store.getChat(id)?.revertedFrom]).toEqual([states[0], first]);
-  expect(await service.unrevert(id)).toEqual([]);
-  expect([stateOf(folder), store.getChat(id)?.revertedFrom]).toEqual([states[2], null]);
-  await expect(service.revert(id, 'unknown')).rejects.toThrow('unknown message');
-
-  const { folders } = await service.taskChanges(id);
-  expect(folders.find(({ root }) => root === folder)?.changes).toContainEqual({
-    ...{ path: 'plan.md', status: 'modified', binary: false, additions: 1, deletions: 1 },
-  });
-  expect((await service.taskDiff(id, folder, 'plan.md')).hunks[0]?.lines).toMatchObject([
-    { kind: 'del', text: 'first' },
-    { kind: 'add', text: 'third' },
-  ]);
-
-  // What the user has written since the undo is not replaced.
-  await service.revert(id, first);
-  writeFileSync(join(folder, 'plan.md'), 'mine');
-  expect(await service.unrevert(id)).toEqual([join(folder, 'plan.md')]);
-  expect(readFileSync(join(folder, 'plan.md'), 'utf8')).toBe('mine');
-
-  await service.revert(id, second);
-  answers.push([{ say: 'Hello' }]);
-  await service.send(id, 'Another way');
-  await agent.reached(id, 'done');
-  expect([store.getChat(id)?.revertedFrom, readUndo(store, id)]).toEqual([null, null]);
-  await service.purge(id);
-  expect(readdirSync(join(profile, 'snapshots'))).toEqual([]);
-});
+    expect([store.getChat(id)?.revertedFrom, readUndo(store, id)]).toEqual([null, null]);
+    await service.purge(id);
+    expect(readdirSync(join(profile, 'snapshots'))).toEqual([]);
+  },
+);
 
 test.each(['undo', 'redo'] as const)(
   'the %s that a sudden end cut off is finished at the next start',
