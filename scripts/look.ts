@@ -11,6 +11,7 @@ import { messageOf } from '../src/shared/unknown-values.ts';
 import type { App } from '../test/support/application/app.ts';
 import { systemSpeaks } from '../test/support/application/app-process.ts';
 import { createAppProfile } from '../test/support/application/app-profile.ts';
+import { disposableFolder } from '../test/support/disposable-folder.ts';
 import { buildPages } from './build.ts';
 import { SCREENS } from './look/screens.ts';
 import type { Screen } from './look/stage.ts';
@@ -57,10 +58,14 @@ async function photograph(screen: Screen, language: UiLanguage): Promise<void> {
   if (pictures.length === 0) return;
   await using profile = await createAppProfile();
   const start = screen.signedOut ? profile.open : profile.start;
-  const app = await start({ env: systemSpeaks(language) });
+  using parent = disposableFolder();
+  const picked = join(parent.path, 'notes');
+  mkdirSync(picked);
+  const env = { ...systemSpeaks(language), TARN_VERDAL_TEST_PICK_FOLDER: picked };
+  const app = await start({ env });
   await app.resize(USUAL_SIZE.width, USUAL_SIZE.height);
   await app.see({ css: '#main' });
-  const stage = { app, profile, t: makeTranslator(language, 'linux') };
+  const stage = { app, profile, picked, t: makeTranslator(language, 'linux') };
   await screen.open?.(stage);
   for (const { name, theme, width, height } of pictures) {
     if (screen.reopen) {

@@ -7,6 +7,8 @@ import type { AppProfile } from '../../test/support/application/app-profile.ts';
 export interface Stage {
   readonly app: App;
   readonly profile: AppProfile;
+  /** An empty folder, which every dialog for folders answers. */
+  readonly picked: string;
   readonly t: Translator;
 }
 

@@ -1,4 +1,5 @@
 /** What the chips of the composer open, and what it says when nothing can be sent. */
+import { execFileSync } from 'node:child_process';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import { agentProfile } from '../../test/support/agent/agent-profile.ts';
 import { finishedTask } from './first-task.ts';
@@ -13,6 +14,8 @@ const AGENTS = { ru: ['Редактор', 'Бухгалтер'], en: ['Editor', 
 export const TASK_SCREENS: readonly Screen[] = [
   { name: 'task-folders', open: ({ app, t }) => app.click(t('composer.add')) },
   { name: 'task-project', open: chooseProject },
+  { name: 'task-branch', open: showBranches },
+  { name: 'task-new-branch', open: beginBranch },
   { name: 'chat-mention', open: mentionFile },
   { name: 'task-agent', open: chooseAgent },
   { name: 'task-isolation', open: stage => pressChip(stage, 'composer.isolation') },
@@ -26,6 +29,25 @@ export const TASK_SCREENS: readonly Screen[] = [
 
 function pressChip({ app, t }: Stage, name: TextKey): Promise<void> {
   return app.click(new RegExp(`^${t(name)}: [^—]`));
+}
+
+async function showBranches(stage: Stage): Promise<void> {
+  const { app, picked, t } = stage;
+  const git = (...args: readonly string[]) => execFileSync('git', args, { cwd: picked });
+  git('init', '--quiet', '--initial-branch=main');
+  const identity = ['-c', 'user.name=Vera', '-c', 'user.email=vera@example.test'];
+  git(...identity, 'commit', '--quiet', '--allow-empty', '--message=First');
+  for (const branch of ['feature/search', 'release/2026', 'typos']) git('branch', branch);
+  await pressChip(stage, 'composer.add');
+  await app.click(t('folders.add'));
+  await app.press('Escape');
+  await app.click(t('git.branch.label', { branch: 'main' }));
+}
+
+async function beginBranch(stage: Stage): Promise<void> {
+  await showBranches(stage);
+  await stage.app.click(stage.t('git.branch.create'));
+  await stage.app.type('typos');
 }
 
 async function chooseProject(stage: Stage): Promise<void> {
