@@ -70,4 +70,13 @@ test('an own agent, a command and a rule work as the settings said they would', 
   expect(first?.messages.find(({ role }) => role === 'system')?.text).toContain('Отвечай стихами');
   expect(first?.messages.findLast(({ role }) => role === 'user')?.text).toContain(sent);
   expect(readdirSync(folder)).toEqual(['a.txt']);
+
+  await hands.press('Control+,');
+  await hands.click(inDialog('Папки'));
+  await app.see('1 чат');
+  await hands.click(`Отозвать: ${folder}`);
+  await hands.click(inFoot('Отозвать'));
+  await app.see('Разрешённых папок пока нет.');
+  const [chat] = (await app.call('agent.listChats')) as { settings: { folders: unknown[] } }[];
+  expect(chat?.settings.folders).toEqual([]);
 });
