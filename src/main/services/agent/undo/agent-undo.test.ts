@@ -89,6 +89,8 @@ test.each([
     await service.send(id, 'Another way');
     await agent.reached(id, 'done');
     expect([store.getChat(id)?.revertedFrom, readUndo(store, id)]).toEqual([null, null]);
+    const asked = store.listMessages(id).flatMap(said => (said.role === 'user' ? said.text : []));
+    expect(asked).toEqual([expect.stringContaining('second'), 'Another way']);
     await service.purge(id);
     expect(readdirSync(join(profile, 'snapshots'))).toEqual([]);
   },
