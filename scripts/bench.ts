@@ -18,6 +18,7 @@ import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { repositoryStatus } from './benchmarks/repository-status.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
+import { openArchive, openSettings } from './benchmarks/settings.ts';
 import { nextSnapshot } from './benchmarks/snapshots.ts';
 import { processStart, start } from './benchmarks/start.ts';
 import { searchFiles } from './benchmarks/text-search.ts';
@@ -54,6 +55,8 @@ const benchmarks: readonly Benchmark[] = [
   streamIntoLongChat,
   openAllChats,
   searchKeys,
+  openSettings,
+  openArchive,
 ];
 
 await buildPages();

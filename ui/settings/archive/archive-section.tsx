@@ -14,7 +14,7 @@ import {
   purgeDeletedQuestion,
   removeArchivedQuestion,
 } from './archive-question.ts';
-import { nextStop } from './next-stop.ts';
+import { goOnAt, stopsAfter } from './keyboard-path.ts';
 import { ShelfHeader } from './shelf-header.tsx';
 import { ShelvedChat } from './shelved-chat.tsx';
 import { chatsOnShelf, type Shelf } from './shelves.ts';
@@ -30,16 +30,16 @@ export function ArchiveSection() {
   const { chats } = useApp();
   const action = useAction({ exclusive: true });
   const [question, setQuestion] = useState<ArchiveQuestion | null>(null);
-  const goOnAt = useRef<HTMLElement>(null);
+  const stops = useRef<readonly HTMLElement[]>([]);
   const ask: AskArchive = (question, asker) => {
-    goOnAt.current = nextStop(asker);
+    stops.current = stopsAfter(asker);
     setQuestion(question);
   };
   const confirm = async (asked: ArchiveQuestion) => {
     await action.run(() => asked.run(chats));
     // The list takes no focus while the question covers it.
     flushSync(() => setQuestion(null));
-    goOnAt.current?.focus();
+    goOnAt(stops.current);
   };
   return (
     <>

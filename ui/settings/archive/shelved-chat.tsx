@@ -14,7 +14,7 @@ import {
   purgeQuestion,
   removeFromServerQuestion,
 } from './archive-question.ts';
-import { nextStop } from './next-stop.ts';
+import { goOnAt, stopsAfter } from './keyboard-path.ts';
 import { shelvedAt } from './shelves.ts';
 
 interface ShelvedChatProps {
@@ -51,7 +51,7 @@ export function ShelvedChat({ chat, now, onAsk }: ShelvedChatProps) {
         size="sm"
         aria-label={`${back}: ${title}`}
         onClick={event => {
-          nextStop(event.currentTarget)?.focus();
+          goOnAt(stopsAfter(event.currentTarget));
           void (isDeleted ? chats.restoreChat(chat.id) : chats.archiveChat(chat.id, false));
         }}
       >
@@ -63,7 +63,7 @@ export function ShelvedChat({ chat, now, onAsk }: ShelvedChatProps) {
         aria-label={`${away}: ${title}`}
         onClick={event => {
           if (question) return onAsk(question(t, chat), event.currentTarget);
-          nextStop(event.currentTarget)?.focus();
+          goOnAt(stopsAfter(event.currentTarget));
           void chats.removeChat(chat.id);
         }}
       >

@@ -53,3 +53,30 @@ test('Enter leads from words to the control that they name, which is marked for 
   await heading.getByText('Account').waitFor();
   expect(await search.inputValue()).toBe('');
 });
+
+test('the archive gives chats back and deletes them, asks only what is final, and keeps the keyboard at work', async () => {
+  const { page, dialog, button, focused } = await openSettings('desktop');
+  const calls = (method: string) =>
+    page.evaluate(`host.argumentsOf('agent.${method}').map(String)`);
+  const question = page.getByRole('dialog', { name: 'Delete this chat for good?' });
+  await button('Archive').click();
+  await button('Delete: Old').focus();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => calls('remove')).toEqual(['old']);
+  expect(await focused()).toBe('Bring back: Older');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => calls('archive')).toEqual(['older,false']);
+  await dialog.getByText('The archive is empty').waitFor();
+  expect(await button('Delete all').isDisabled()).toBe(true);
+
+  await button('Delete for good: Gone').click();
+  await question.getByText('The chat “Gone”, its history and work folder').waitFor();
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  expect(await calls('purge')).toEqual([]);
+  await button('Delete all for good').click();
+  await page.getByText('The chats (2), their history').waitFor();
+  await page.locator('.dialog-foot').getByRole('button', { name: 'Delete all for good' }).click();
+  await dialog.getByText('No deleted chats').waitFor();
+  expect(((await calls('purge')) as string[]).sort()).toEqual(['gone', 'old']);
+  await expect.poll(focused).toBe('Archive and deleted');
+});
