@@ -1,3 +1,4 @@
+import type { SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { InFlight, singleFlight } from '../../../shared/single-flight.ts';
 import type { ChildHandle } from './sandbox-driver.ts';
@@ -10,10 +11,19 @@ export class SandboxProcesses {
   readonly #launches = new Set<Promise<unknown>>();
   readonly #stops = new SerialQueue();
   #accepts = true;
+  #startedAt: number | null = null;
 
   /** Lets launches in again after a stop. */
   start(): void {
     this.#accepts = true;
+    this.#startedAt = Date.now();
+  }
+
+  /** Nobody measures what the processes use: they share the computer with all others. */
+  health(): SandboxState {
+    if (this.#startedAt === null) return { kind: 'preparing', stage: 'start', progress: 0 };
+    const uptimeSec = Math.trunc((Date.now() - this.#startedAt) / 1000);
+    return { kind: 'ready', uptimeSec, cpu: 0, memoryMb: 0, diskMb: 0 };
   }
 
   /** Whatever starts a process does so in here: a stop waits for it, and then finds the process. */
@@ -50,7 +60,7 @@ export class SandboxProcesses {
   }
 
   /** `dispose` releases the sandbox itself; it doesn't run while any process is left in there. */
-  stop(dispose: Step): Promise<void> {
+  stop(dispose: Step = () => {}): Promise<void> {
     this.#accepts = false;
     return this.#stops.run('sandbox', async () => {
       await Promise.allSettled(this.#launches);
@@ -61,6 +71,7 @@ export class SandboxProcesses {
       if (failures.length > 1) throw new AggregateError(failures, 'process-stop-timeout');
       if (failures.length === 1) throw failures[0];
       await dispose();
+      this.#startedAt = null;
     });
   }
 }

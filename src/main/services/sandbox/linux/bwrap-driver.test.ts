@@ -102,12 +102,17 @@ test('a preview server answers this computer and the agent, until it ends', asyn
 });
 
 test('a preview server is no way to look into folders that were not granted', async () => {
-  const { driver } = await started();
-  const program = join(temporaryFolder(), 'program');
-  writeFileSync(program, '#!/bin/sh', { mode: 0o755 });
-  await expect(driver.spawnServer({ command: [program], port: 1 })).rejects.toThrow(
-    `sandbox-command-not-found: ${program}`,
-  );
+  const home = temporaryFolder();
+  const [granted, secret] = [join(home, 'granted'), join(home, 'secret')];
+  for (const path of [granted, secret]) mkdirSync(path);
+  writeFileSync(join(secret, 'program'), '#!/bin/sh', { mode: 0o755 });
+  const { driver } = await started({ homeDir: home }, [granted]);
+  for (const folder of [secret, `${granted}/../secret`, `/usr/..${secret}`]) {
+    const program = `${folder}/program`;
+    await expect(driver.spawnServer({ command: [program], port: 1 })).rejects.toThrow(
+      `sandbox-command-not-found: ${program}`,
+    );
+  }
 });
 
 test('nothing runs or lies about after a stop, and a new start works', async () => {

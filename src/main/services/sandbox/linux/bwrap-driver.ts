@@ -6,7 +6,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { lstat, readdir, readlink } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, isAbsolute, join } from 'node:path/posix';
+import { basename, isAbsolute, join, normalize } from 'node:path/posix';
 import type { SandboxState } from '../../../../domain/sandbox/sandbox-state.ts';
 import { singleFlight } from '../../../../shared/single-flight.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
@@ -110,7 +110,6 @@ export class BwrapDriver implements SandboxDriver {
   readonly #envFiles = new Set<Release>();
   #bridgeFolder: Promise<BridgeFolder> | null = null;
   #bridges: readonly SocketBridge[] = [];
-  #startedAt: number | null = null;
 
   constructor(options: BwrapDriverOptions) {
     const { userDataDir, exec = defaultExec, env = process.env } = options;
@@ -152,7 +151,6 @@ export class BwrapDriver implements SandboxDriver {
     await this.#assertSeccomp();
     await this.#closeBridges();
     await this.#openBridges(network);
-    this.#startedAt = Date.now();
     this.#processes.start();
   }
 
@@ -192,7 +190,8 @@ export class BwrapDriver implements SandboxDriver {
 
   spawnServer({ command, cwd, env, port }: ServerSpec): Promise<ServerHandle> {
     return this.#processes.launch(async () => {
-      this.#assertVisible(command[0]);
+      const [name = '', ...args] = command;
+      const program = this.#visibleProgram(name);
       const releasePort = this.#offeredPorts.claim(port);
       const server = await this.#publish().catch(error => {
         releasePort();
@@ -208,7 +207,7 @@ export class BwrapDriver implements SandboxDriver {
       };
       const child = await this.#run(
         {
-          command: linuxPreviewCommand(command),
+          command: linuxPreviewCommand([program, ...args]),
           cwd,
           env: { ...env, [SERVE_PORT_ENV]: String(port), [NO_PORTS_ENV]: '1' },
           stdin: 'ignore',
@@ -240,7 +239,8 @@ export class BwrapDriver implements SandboxDriver {
     if (hostPath === GUEST_WORK_DIR && this.#hasWorkAlias()) return hostPath;
     const shown = [this.workdir, ...this.mounts.map(mount => mount.hostPath), ...this.#tools()];
     const isShown = (path: string) => shown.some(folder => isUnderPosix(path, folder));
-    if (isShown(hostPath)) return hostPath;
+    const named = normalize(hostPath);
+    if (isShown(named)) return named;
     const place = realPlace(hostPath);
     return isShown(place) ? place : null;
   }
@@ -266,9 +266,7 @@ export class BwrapDriver implements SandboxDriver {
   }
 
   async health(): Promise<SandboxState> {
-    if (this.#startedAt === null) return { kind: 'preparing', stage: 'start', progress: 0 };
-    const uptimeSec = Math.trunc((Date.now() - this.#startedAt) / 1000);
-    return { kind: 'ready', uptimeSec, cpu: 0, memoryMb: 0, diskMb: 0 };
+    return this.#processes.health();
   }
 
   /** `release` runs once the program has ended, or has not started. */
@@ -414,7 +412,12 @@ export class BwrapDriver implements SandboxDriver {
   }
 
   #bridgeDir(): Promise<BridgeFolder> {
-    this.#bridgeFolder ??= privateBridgeDirectory(this.#bridgeName(), this.#options.env);
+    this.#bridgeFolder ??= privateBridgeDirectory(this.#bridgeName(), this.#options.env).catch(
+      error => {
+        this.#bridgeFolder = null;
+        throw error;
+      },
+    );
     return this.#bridgeFolder;
   }
 
@@ -430,7 +433,6 @@ export class BwrapDriver implements SandboxDriver {
     const folder = await this.#bridgeFolder;
     this.#bridgeFolder = null;
     if (folder?.temporary) await nodeFs.remove(folder.dir).catch(() => {});
-    this.#startedAt = null;
   }
 
   async #makeFolders(): Promise<void> {
@@ -468,10 +470,12 @@ export class BwrapDriver implements SandboxDriver {
   }
 
   /** A program is shown with all that lies beside it, and agents say what a preview server runs. */
-  #assertVisible(program = ''): void {
+  #visibleProgram(name: string): string {
+    if (!isAbsolute(name)) return name;
+    const program = normalize(name);
     const isOfSystem = SYSTEM_ROOTS.some(root => isUnderPosix(program, root));
-    if (!program.startsWith('/') || isOfSystem || this.guestPath(program) !== null) return;
-    throw new Error(`sandbox-command-not-found: ${program}`);
+    if (isOfSystem || this.guestPath(program) !== null) return program;
+    throw new Error(`sandbox-command-not-found: ${name}`);
   }
 
   #hasWorkAlias(): boolean {

@@ -11,6 +11,7 @@ import { canonicalPath, isInsideAny } from '../../files/paths.ts';
 import { toExecSpec } from '../child-process.ts';
 import { defaultExec, defaultSpawn } from '../default-launch.ts';
 import { applyPathPrepend, cleanEnv, type Environment, proxyEnv } from '../driver-env.ts';
+import { bindCommandToLoopback } from '../guest-commands.ts';
 import { assertHostPath, GUEST_WORK_DIR, identityHostPath, isUnderPosix } from '../guest-paths.ts';
 import { assertLoopbackPortFree, isServer, pickFreePort, rewritePortArg } from '../ports.ts';
 import type {
@@ -92,7 +93,6 @@ export class SeatbeltDriver implements SandboxDriver {
   readonly #temporaryDir: string;
   readonly #processes = new SandboxProcesses();
   #toolPaths: readonly string[];
-  #startedAt: number | null = null;
 
   constructor(options: SeatbeltDriverOptions) {
     this.#options = {
@@ -152,14 +152,11 @@ export class SeatbeltDriver implements SandboxDriver {
     this.network = network;
     this.#toolPaths = toolPaths.map(realpath);
     await this.#makeFolders();
-    this.#startedAt = Date.now();
     this.#processes.start();
   }
 
   stop(): Promise<void> {
-    return this.#processes.stop(() => {
-      this.#startedAt = null;
-    });
+    return this.#processes.stop();
   }
 
   async recreate(): Promise<void> {
@@ -179,7 +176,7 @@ export class SeatbeltDriver implements SandboxDriver {
     return this.#processes.launch(async () => {
       if (!isServer(spec.command)) return this.#launch(spec);
       const bindPort = await this.#options.pickPort();
-      const command = onLoopback(rewritePortArg(spec.command, bindPort));
+      const command = bindCommandToLoopback(rewritePortArg(spec.command, bindPort));
       return this.#launch({ ...spec, command }, { bindPort });
     });
   }
@@ -223,9 +220,7 @@ export class SeatbeltDriver implements SandboxDriver {
   }
 
   async health(): Promise<SandboxState> {
-    if (this.#startedAt === null) return { kind: 'preparing', stage: 'start', progress: 0 };
-    const uptimeSec = Math.trunc((Date.now() - this.#startedAt) / 1000);
-    return { kind: 'ready', uptimeSec, cpu: 0, memoryMb: 0, diskMb: 0 };
+    return this.#processes.health();
   }
 
   #probe(program: string, ...args: readonly string[]): Promise<ExecResult> {
@@ -324,12 +319,6 @@ export class SeatbeltDriver implements SandboxDriver {
     }
     throw new Error(`sandbox-command-not-in-path: ${name}`);
   }
-}
-
-/** Where the profile lets a server listen. */
-function onLoopback(command: readonly string[]): readonly string[] {
-  const at = command.indexOf('--hostname') + 1;
-  return at > 0 && at < command.length ? command.with(at, '127.0.0.1') : command;
 }
 
 async function canAccess(path: string): Promise<boolean> {
