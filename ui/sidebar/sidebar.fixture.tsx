@@ -7,6 +7,7 @@ import {
   startScriptedWindow,
 } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
+import { SettingsMount } from '../settings/settings-mount.tsx';
 import { Sidebar } from './sidebar.tsx';
 import '../tokens.css';
 import '../base.css';
@@ -31,6 +32,7 @@ const show: SidebarWindow['show'] = async (chats, settings) => {
       <div style={{ display: 'flex', height: '100%' }}>
         <Sidebar />
       </div>
+      <SettingsMount />
     </AppProvider>,
   );
 };

@@ -46,6 +46,7 @@ async function open(chats: readonly ChatRecord[], settings: SettingsDocument = {
         json => scripted.tell({ type: 'chat.updated', chat: JSON.parse(json) }),
         JSON.stringify({ ...stirred, updatedAt: 9000 }),
       ),
+    openArchive: () => page.evaluate(() => scripted.app.openSettings('archive')),
     async choose(row: string, action: string) {
       await button(row).last().click({ button: 'right' });
       await item(action).click();
@@ -140,9 +141,8 @@ test('a fork that is slow in coming is not made twice', async () => {
 
 test('a double click in the archive does not reach the chat that moves up', async () => {
   const archived = ['a', 'b', 'c'].map(id => chat(id, { archivedAt: 1 }));
-  const { page, button, item, calls } = await open(archived);
-  await page.getByRole('button', { name: 'Account menu' }).click();
-  await item('Archive and deleted').click();
+  const { button, openArchive, calls } = await open(archived);
+  await openArchive();
   await button('Delete: a').dblclick();
   await button('Bring back: b').dblclick();
   await calls('agent.archive').toEqual([['b', false]]);
@@ -165,7 +165,7 @@ test('folded forks leave the list, and only what goes on in a chat is marked', a
 });
 
 test('what was deleted or archived can be brought back, and nothing goes without a question', async () => {
-  const { page, button, item, choose, rows, calls, focused } = await open(many(3));
+  const { page, button, openArchive, choose, rows, calls } = await open(many(3));
   await button('c1').press('Delete');
   await page.keyboard.press('Enter');
   await calls('agent.remove').toEqual([]);
@@ -176,16 +176,12 @@ test('what was deleted or archived can be brought back, and nothing goes without
   }
   await rows('Recents').toEqual([]);
 
-  await page.getByRole('button', { name: 'Account menu' }).click();
-  await item('Archive and deleted').click();
+  await openArchive();
   await button('Restore: c2').click();
-  await focused().toBe('Restore');
   await button('Delete for good: c1').click();
   await calls('agent.purge').toEqual([]);
   await button('Delete for good').click();
   await calls('agent.purge').toEqual([['c1']]);
-  await focused().toBe('Deleted (0)');
-  await page.getByRole('radio', { name: 'Archive (1)' }).click();
   await button('Bring back: c3').click();
   await page.keyboard.press('Escape');
   await rows('Recents').toEqual(['c2', 'c3']);
@@ -258,15 +254,11 @@ test('the width is kept within its bounds and stored', async () => {
   expect((await page.getByRole('navigation').boundingBox())?.width).toBe(356);
 });
 
-test('the collapsed sidebar still leads to the theme and the language', async () => {
-  const { page, button } = await open([], { sidebarCollapsed: true });
-  for (const name of ['Dark', 'Русский']) {
-    await button('Account menu: Ada 5.00 ₽').click();
-    await page.getByRole('menuitemradio', { name }).click();
-  }
-  await button('Меню аккаунта: Ada 5,00 ₽').click();
-  expect(await page.getByRole('menuitemradio', { checked: true }).allInnerTexts()).toEqual([
-    'Тёмная',
-    'Русский',
-  ]);
+test('the collapsed sidebar still leads to the pages and the settings', async () => {
+  const { page, button, item } = await open([], { sidebarCollapsed: true });
+  await button('All chats').click();
+  expect(await button('All chats').getAttribute('aria-pressed')).toBe('true');
+  await page.getByRole('button', { name: 'Account menu' }).click();
+  await item(/^Settings/).click();
+  await page.getByRole('dialog', { name: 'Settings' }).waitFor();
 });
