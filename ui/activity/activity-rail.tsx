@@ -2,13 +2,14 @@
  * The tools over the top of a chat: its requests, how its agent works, and in a narrow window what the
  * panel would show.
  */
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useRef, useState } from 'react';
 import type { OpenActivity } from '../../src/application/app/ui-state.ts';
 import { userTurns } from '../../src/application/chats/chat-feed.ts';
 import { shortcutLabel } from '../../src/application/texts/shortcut-labels.ts';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { useWindowKeys } from '../app/use-window-keys.ts';
 import { IconButton } from '../kit/icon-button.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
 import { Popover } from '../kit/overlays/popover.tsx';
@@ -38,7 +39,7 @@ const SECTIONS: readonly {
   {
     id: 'plan',
     label: 'chat.plan.title',
-    icon: 'list',
+    icon: 'check',
     isFilled: ({ plan }) => plan !== null,
   },
   {
@@ -148,24 +149,16 @@ function useRequestKeys(
   goTo: (messageId: string) => void,
 ): void {
   const { messages = [] } = useChatActivity();
-  const latest = useRef(messages);
-  useEffect(() => {
-    latest.current = messages;
+  useWindowKeys(event => {
+    const { key, altKey, ctrlKey, metaKey, target } = event;
+    if (!altKey || ctrlKey || metaKey || (key !== 'ArrowUp' && key !== 'ArrowDown')) return;
+    const feed = feedRef.current;
+    const page = feed?.closest('.chat-page');
+    if (event.defaultPrevented || !feed || !(target instanceof Node) || !page?.contains(target))
+      return;
+    const request = nearbyRequest(messages, feed, key === 'ArrowUp');
+    if (!request) return;
+    event.preventDefault();
+    goTo(request.id);
   });
-  useEffect(() => {
-    const onKey = (event: KeyboardEvent) => {
-      const { key, altKey, ctrlKey, metaKey, target } = event;
-      if (!altKey || ctrlKey || metaKey || (key !== 'ArrowUp' && key !== 'ArrowDown')) return;
-      const feed = feedRef.current;
-      const page = feed?.closest('.chat-page');
-      if (event.defaultPrevented || !feed || !(target instanceof Node) || !page?.contains(target))
-        return;
-      const request = nearbyRequest(latest.current, feed, key === 'ArrowUp');
-      if (!request) return;
-      event.preventDefault();
-      goTo(request.id);
-    };
-    window.addEventListener('keydown', onKey);
-    return () => window.removeEventListener('keydown', onKey);
-  }, [feedRef, goTo]);
 }

@@ -66,7 +66,7 @@ test('a page of 761 px has a panel beside the chat, one of 760 px shows the same
   await panel.getByText('The second one').waitFor();
   await page.keyboard.press('Escape');
   await panel.waitFor({ state: 'detached' });
-  await page.getByRole('button', { name: 'Subagents' }).click();
+  await page.getByRole('button', { name: 'Subagents', exact: true }).click();
   await panel.getByText('Compare the offers').waitFor();
   expect(await panel.getByText('The second one').count()).toBe(0);
 });

@@ -21,7 +21,9 @@ export function AgentDetail({ chatId, agent, now }: AgentDetailProps) {
   const { chats } = useApp();
   const { id, title, status, messages } = agent;
   const isRunning = status === 'running';
-  const isQuiet = !messages.some(({ role, ...rest }) => 'parts' in rest && rest.parts.length > 0);
+  const isQuiet = !messages.some(
+    message => message.role === 'assistant' && message.parts.length > 0,
+  );
   const note = useStatusLine(status, elapsedTime(agent, now));
   return (
     <DetailFrame

@@ -4,10 +4,17 @@ import { useApp, useStore } from '../app/app-context.tsx';
 import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
 import { IconButton } from '../kit/icon-button.tsx';
-import { Spinner } from '../kit/spinner.tsx';
 import { StatusIcon } from '../kit/status-marks.tsx';
 import { SideBox } from './side-box.tsx';
 import './servers-box.css';
+
+const MARKS = {
+  starting: { icon: 'spinner', tone: 'neutral' },
+  ready: { icon: 'check', tone: 'ok' },
+  stopped: { icon: 'stop', tone: 'neutral' },
+  exited: { icon: 'alertCircle', tone: 'err' },
+  failed: { icon: 'alertCircle', tone: 'err' },
+} as const;
 
 export function ServersBox({ servers }: { readonly servers: readonly PreviewServer[] }) {
   const t = useT();
@@ -61,21 +68,7 @@ export function isServerActive({ status }: PreviewServer): boolean {
 
 export function ServerMark({ server }: ServerProps) {
   const t = useT();
-  const label = serverStatusText(t, server);
-  if (server.status === 'starting') {
-    return (
-      <span role="img" aria-label={label} title={label} className="status-icon">
-        <Spinner />
-      </span>
-    );
-  }
-  const marks = {
-    ready: { icon: 'check', tone: 'ok' },
-    stopped: { icon: 'stop', tone: 'neutral' },
-    exited: { icon: 'alertCircle', tone: 'err' },
-    failed: { icon: 'alertCircle', tone: 'err' },
-  } as const;
-  return <StatusIcon {...marks[server.status]} size={14} label={label} />;
+  return <StatusIcon {...MARKS[server.status]} size={14} label={serverStatusText(t, server)} />;
 }
 
 /** Its page in the browser, and its end or its next start. */

@@ -1,5 +1,5 @@
-import { useEffect, useEffectEvent } from 'react';
 import { shortcutKey } from '../../src/shared/shortcut-key.ts';
+import { useWindowKeys } from '../app/use-window-keys.ts';
 import { isEditableTarget } from '../kit/editable-target.ts';
 import type { Selection } from './use-selection.ts';
 
@@ -10,18 +10,13 @@ export function useSelectionKeys(
   selection: Selection,
   startDelete: (() => void) | undefined,
 ): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useWindowKeys(event => {
     if (!selection.selecting || event.defaultPrevented || belongsElsewhere(event.target)) return;
     const action = actionOf(event, selection, startDelete);
     if (!action) return;
     event.preventDefault();
     action();
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event);
-    window.addEventListener('keydown', listener);
-    return () => window.removeEventListener('keydown', listener);
-  }, []);
 }
 
 function actionOf(

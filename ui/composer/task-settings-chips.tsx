@@ -9,7 +9,7 @@ import {
   settingLabel,
 } from '../../src/application/tasks/setting-labels.ts';
 import { runsLocally } from '../../src/application/tasks/task-places.ts';
-import { customAgentKey, NO_AGENTS, primaryAgents } from '../../src/domain/agent/agents.ts';
+import { customAgentKey, primaryAgents } from '../../src/domain/agent/agents.ts';
 import { networkModeForUi } from '../../src/domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useStore } from '../app/app-context.tsx';
@@ -74,7 +74,7 @@ interface AgentChipProps {
 /** Only for users who have made agents of their own to choose from. */
 function AgentChip({ binding, agent }: AgentChipProps) {
   const t = useT();
-  const agents = primaryAgents(useStore(state => state.settings.agents) ?? NO_AGENTS);
+  const agents = primaryAgents(useStore(state => state.settings.agents));
   const leading = agents.find(({ id }) => customAgentKey(id) === agent);
   if (agents.length === 0) return null;
   const label = settingLabel(t('agentPicker.title'), leading?.name ?? t('agentPicker.default'));

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import type { AppCore } from '../../src/application/app/app-core.ts';
 import { shortcutKey } from '../../src/shared/shortcut-key.ts';
 import { useApp } from '../app/app-context.tsx';
+import { useWindowKeys } from '../app/use-window-keys.ts';
 
 interface Shortcut {
   /** With Ctrl or Cmd held. */
@@ -40,18 +41,13 @@ export function WindowCommands({ enabled }: { readonly enabled: boolean }): null
 
 export function useGlobalShortcuts(enabled: boolean): void {
   const app = useApp();
-  useEffect(() => {
-    if (!enabled) return;
-    const press = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || !(event.ctrlKey || event.metaKey)) return;
-      const shortcut = SHORTCUTS.find(({ matches }) => matches(event));
-      if (!shortcut) return;
-      event.preventDefault();
-      shortcut.run(app);
-    };
-    addEventListener('keydown', press);
-    return () => removeEventListener('keydown', press);
-  }, [app, enabled]);
+  useWindowKeys(event => {
+    if (event.defaultPrevented || !(event.ctrlKey || event.metaKey)) return;
+    const shortcut = SHORTCUTS.find(({ matches }) => matches(event));
+    if (!shortcut) return;
+    event.preventDefault();
+    shortcut.run(app);
+  }, enabled);
 }
 
 function isNewTaskKey(event: KeyboardEvent): boolean {

@@ -9,6 +9,7 @@ const ICON_SIZES = { xs: 16, sm: 18, md: 20 } as const;
 export type IconButtonSize = keyof typeof ICON_SIZES;
 
 interface IconButtonProps extends ComponentProps<'button'> {
+  /** Children, if there are any, are drawn in its place. */
   readonly icon: IconName;
   /** Both the accessible name and the tooltip. */
   readonly label?: string | undefined;
@@ -24,6 +25,7 @@ export function IconButton({
   active,
   className,
   type = 'button',
+  children,
   ...rest
 }: IconButtonProps) {
   return (
@@ -35,7 +37,7 @@ export function IconButton({
       type={type}
       className={classNames('icon-btn', `icon-btn-${size}`, active && 'is-active', className)}
     >
-      <Icon name={icon} size={ICON_SIZES[size]} />
+      {children ?? <Icon name={icon} size={ICON_SIZES[size]} />}
     </button>
   );
 }

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { classNames } from './class-names.ts';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-paths.ts';
+import { Spinner } from './spinner.tsx';
 import './status-marks.css';
 
 interface BadgeProps {
@@ -25,7 +26,8 @@ export function Badge({ tone = 'neutral', icon, children, className }: BadgeProp
 }
 
 interface StatusIconProps {
-  readonly icon: IconName;
+  /** A spinner is no live region here, which one with a name would be: a list may have many. */
+  readonly icon: IconName | 'spinner';
   readonly tone: Tone;
   readonly label: string;
   readonly size?: number;
@@ -40,7 +42,7 @@ export function StatusIcon({ icon, tone, label, size = 16, className }: StatusIc
       title={label}
       className={classNames('status-icon', `is-${tone}`, className)}
     >
-      <Icon name={icon} size={size} />
+      {icon === 'spinner' ? <Spinner size={size} /> : <Icon name={icon} size={size} />}
     </span>
   );
 }

@@ -6,7 +6,6 @@ import { chatStatusIcon } from '../kit/chat-status-icon.ts';
 import { FadeText } from '../kit/fade-text.tsx';
 import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
-import { Spinner } from '../kit/spinner.tsx';
 import { StatusIcon } from '../kit/status-marks.tsx';
 import { SidebarRow } from './sidebar-row.tsx';
 
@@ -96,11 +95,7 @@ function StatusMark({ status }: { readonly status: ChatStatus }) {
   const t = useT();
   const label = t(`chats.status.${status}`);
   if (status === 'running') {
-    return (
-      <span className="status-icon is-info" role="img" aria-label={label} title={label}>
-        <Spinner />
-      </span>
-    );
+    return <StatusIcon icon="spinner" tone="info" size={14} label={label} />;
   }
   const mark = (status === 'awaiting' || status === 'error') && chatStatusIcon(status);
   return mark && <StatusIcon {...mark} label={label} size={14} />;

@@ -5,7 +5,6 @@ import {
   agentOf,
   customAgentKey,
   DEFAULT_AGENT,
-  NO_AGENTS,
   primaryAgents,
 } from '../../src/domain/agent/agents.ts';
 import { useStore } from '../app/app-context.tsx';
@@ -19,7 +18,7 @@ import { useTaskSettingsChange } from './use-task-settings-change.ts';
 export function AgentPicker({ settings, ...popover }: SettingPopoverProps) {
   const t = useT();
   const change = useTaskSettingsChange();
-  const agents = primaryAgents(useStore(state => state.settings.agents) ?? NO_AGENTS);
+  const agents = primaryAgents(useStore(state => state.settings.agents));
   const openAgents = useSettingsSectionOpener('agents');
   const label = t('agentPicker.title');
   // A server has a default agent of its own: there ours is asked for by its name.

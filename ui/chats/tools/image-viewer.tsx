@@ -1,5 +1,5 @@
-import { useEffect } from 'react';
 import { useT } from '../../app/use-t.ts';
+import { useWindowKeys } from '../../app/use-window-keys.ts';
 import { Button } from '../../kit/button.tsx';
 import { Dialog } from '../../kit/overlays/dialog.tsx';
 import './image-viewer.css';
@@ -19,16 +19,14 @@ export function ImageViewer({ open, images, index, onShow, onClose }: ImageViewe
   const title = t('chat.step.screenshotAlt', { index: index + 1 });
   const step = (by: number) => onShow((index + by + count) % count);
 
-  useEffect(() => {
-    if (!open || count < 2) return;
-    const onKeyDown = (event: KeyboardEvent) => {
+  useWindowKeys(
+    event => {
       if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
       event.preventDefault();
       step(event.key === 'ArrowLeft' ? -1 : 1);
-    };
-    document.addEventListener('keydown', onKeyDown);
-    return () => document.removeEventListener('keydown', onKeyDown);
-  });
+    },
+    open && count > 1,
+  );
 
   const footer = count > 1 && (
     <div className="image-viewer-steps">

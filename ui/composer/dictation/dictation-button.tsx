@@ -5,6 +5,7 @@ import { useCapabilities } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
 import type { Dictation } from './use-dictation.ts';
+import './dictation-button.css';
 
 const HOLD_MS = 350;
 
@@ -59,7 +60,21 @@ export function DictationButton({ dictation }: { readonly dictation: Dictation }
         event.preventDefault();
         if (!event.repeat) dictation.toggle();
       }}
-    />
+    >
+      {active ? <LevelBars /> : undefined}
+    </IconButton>
+  );
+}
+
+/** They rise with the voice. */
+function LevelBars() {
+  return (
+    <span className="dictation-level">
+      <span />
+      <span />
+      <span />
+      <span />
+    </span>
   );
 }
 

@@ -1,8 +1,9 @@
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { isDictationShortcut } from '../../../src/application/composer/dictation-sound.ts';
 import { uiLocale } from '../../../src/application/texts/language-forms.ts';
 import { useApp, useCapabilities } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { useWindowKeys } from '../../app/use-window-keys.ts';
 import { type DictationEngine, DictationRun } from './dictation-run.ts';
 import { type DictationError, speechRecognitionClass } from './speech-recognition.ts';
 
@@ -71,7 +72,7 @@ export function useDictation({ field, box, draftKey }: DictationSources): Dictat
   const stop = (keep: boolean) => current.current?.finish(keep);
   const toggle = () => (current.current ? stop(true) : start());
 
-  const takeKey = useEffectEvent((event: KeyboardEvent) => {
+  useWindowKeys(event => {
     if (isDictationShortcut(event, mac)) {
       event.preventDefault();
       if (!event.repeat) toggle();
@@ -79,13 +80,7 @@ export function useDictation({ field, box, draftKey }: DictationSources): Dictat
       event.preventDefault();
       stop(false);
     }
-  });
-  useEffect(() => {
-    if (!engine) return;
-    const listener = (event: KeyboardEvent) => takeKey(event);
-    window.addEventListener('keydown', listener);
-    return () => window.removeEventListener('keydown', listener);
-  }, [engine]);
+  }, engine !== null);
   // What was said so far stays in the draft of the task that the user has left.
   useEffect(() => () => current.current?.finish(true), []);
 

@@ -9,7 +9,6 @@ import {
   mentionAt,
   mentionInsertion,
 } from '../../../src/application/composer/mentions.ts';
-import { NO_AGENTS } from '../../../src/domain/agent/agents.ts';
 import type { ChatRecord } from '../../../src/domain/chats/chat-records.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { isRemoteWorkspacePath } from '../../../src/domain/servers/remote-workspace-path.ts';
@@ -38,7 +37,7 @@ interface MentionSources {
 export function useMentions(sources: MentionSources): MentionPopup | null {
   const { field, caret, chat, settings, draft } = sources;
   const { fileActions } = useApp();
-  const agents = useStore(state => state.settings.agents) ?? NO_AGENTS;
+  const agents = useStore(state => state.settings.agents);
   const [dismissed, setDismissed] = useState<number | null>(null);
   const [moved, setMoved] = useState({ query: '', active: 0 });
   const found = caret === null ? null : mentionAt(draft.text, caret);

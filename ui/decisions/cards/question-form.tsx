@@ -1,10 +1,10 @@
-import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { QuestionAnswers } from '../../../src/application/decisions/decision-answers.ts';
 import type { QuestionPart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { type AnswerDraft, QuestionField } from './question-field.tsx';
-import { cancel } from './use-answer-focus.ts';
+import { ignoreHeldEnter } from './use-answer-focus.ts';
 import './question-form.css';
 
 interface QuestionFormProps {
@@ -65,8 +65,4 @@ function Form(props: QuestionFormProps) {
       </div>
     </div>
   );
-}
-
-function ignoreHeldEnter(event: KeyboardEvent): void {
-  if (event.key === 'Enter' && event.repeat && !event.nativeEvent.isComposing) cancel(event);
 }

@@ -1,5 +1,6 @@
 /** The focus that a card takes by itself, and the guard against answers that nobody meant. */
 import {
+  type KeyboardEvent,
   type RefObject,
   type SyntheticEvent,
   useCallback,
@@ -52,6 +53,11 @@ export function useAnswerFocus(container: RefObject<HTMLElement | null>): Answer
   };
 
   return { guarded, focus, swallow };
+}
+
+/** A key that is still down from the request before would answer this one unread. */
+export function ignoreHeldEnter(event: KeyboardEvent): void {
+  if (event.key === 'Enter' && event.repeat && !event.nativeEvent.isComposing) cancel(event);
 }
 
 export function cancel(event: SyntheticEvent): void {

@@ -1,5 +1,5 @@
 /** The one decision that the inbox puts before the user. */
-import type { KeyboardEvent, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import type { DecisionAnswer } from '../../../src/application/decisions/decision-answers.ts';
 import { chatTarget, targetReachable } from '../../../src/application/tasks/task-places.ts';
 import { permissionActionText } from '../../../src/application/texts/permission-texts.ts';
@@ -22,6 +22,7 @@ import { PermissionButtons } from '../cards/permission-buttons.tsx';
 import { PermissionDetails } from '../cards/permission-details.tsx';
 import { QuestionForm } from '../cards/question-form.tsx';
 import { ServerOfflineNote } from '../cards/server-offline-note.tsx';
+import { ignoreHeldEnter } from '../cards/use-answer-focus.ts';
 import { DecisionMeta } from './decision-meta.tsx';
 import { DelegationMenu } from './delegation-menu.tsx';
 import { DelegationRuleNote, DelegationState } from './delegation-state.tsx';
@@ -132,11 +133,8 @@ interface AnswersProps extends Pick<DecisionCardProps, 'swallow'> {
 
 /** Takes no press that was meant for the decision before, nor a key that is still down from there. */
 function Answers({ swallow, children }: AnswersProps) {
-  const ignoreHeldKey = (event: KeyboardEvent) => {
-    if (event.repeat && event.key === 'Enter') event.preventDefault();
-  };
   return (
-    <div onClickCapture={event => void swallow(event)} onKeyDownCapture={ignoreHeldKey}>
+    <div onClickCapture={event => void swallow(event)} onKeyDownCapture={ignoreHeldEnter}>
       {children}
     </div>
   );

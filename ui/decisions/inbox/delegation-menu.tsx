@@ -13,17 +13,15 @@ import { ConfirmCheckbox } from '../../kit/confirm-checkbox.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { Popover } from '../../kit/overlays/popover.tsx';
 import { Badge } from '../../kit/status-marks.tsx';
-import { SETTINGS_SECTIONS } from '../../settings/sections.ts';
+import { useSettingsSectionOpener } from '../../settings/use-settings-section-opener.ts';
 import { moveAmongRows } from '../../tasks/move-among-rows.ts';
 import './delegation-menu.css';
-
-const HAS_AGENT_SETTINGS = SETTINGS_SECTIONS.agents !== undefined;
 
 /** Hands a question to one of the user's own agents, once or from now on. */
 export function DelegationMenu({ decision }: { readonly decision: OpenQuestion }) {
   const t = useT();
-  const app = useApp();
-  const { decisions } = app;
+  const { decisions } = useApp();
+  const openAgents = useSettingsSectionOpener('agents');
   const { busy, run } = useAction({ exclusive: true });
   const agents = useStore(state => state.settings.agents);
   const models = useStore(state => state.models);
@@ -40,13 +38,13 @@ export function DelegationMenu({ decision }: { readonly decision: OpenQuestion }
   const remembered = agents.find(({ id }) => id === ruleId);
   const usual = remembered ?? agents[0];
   const setUp = (key: TextKey) =>
-    HAS_AGENT_SETTINGS && (
+    openAgents && (
       <Button
         variant="text"
         icon="bot"
         onClick={() => {
           setIsOpen(false);
-          app.openSettings('agents');
+          openAgents();
         }}
       >
         {t(key)}

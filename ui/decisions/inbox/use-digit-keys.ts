@@ -1,5 +1,6 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react';
+import type { RefObject } from 'react';
 import { shortcutKey } from '../../../src/shared/shortcut-key.ts';
+import { useWindowKeys } from '../../app/use-window-keys.ts';
 import { isEditableTarget } from '../../kit/editable-target.ts';
 import { isOverlayOpen } from '../../kit/overlays/overlay-stack.ts';
 import type { AnswerGuard } from './use-answer-guard.ts';
@@ -9,7 +10,7 @@ export function useDigitKeys(
   region: RefObject<HTMLElement | null>,
   swallow: AnswerGuard['swallow'],
 ): void {
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  useWindowKeys(event => {
     const { repeat, ctrlKey, metaKey, altKey, target } = event;
     const key = shortcutKey(event);
     if (!/^[1-9]$/.test(key) || repeat || ctrlKey || metaKey || altKey) return;
@@ -19,9 +20,4 @@ export function useDigitKeys(
     event.preventDefault();
     option.click();
   });
-  useEffect(() => {
-    const onKey = (event: KeyboardEvent) => press(event);
-    window.addEventListener('keydown', onKey);
-    return () => window.removeEventListener('keydown', onKey);
-  }, []);
 }

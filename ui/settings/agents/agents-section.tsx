@@ -1,6 +1,5 @@
 /** The agents that the user made: who leads tasks, and who helps. */
 import { useState } from 'react';
-import { NO_AGENTS } from '../../../src/domain/agent/agents.ts';
 import {
   type AgentProfile,
   CUSTOM_AGENTS_MAX,
@@ -18,7 +17,7 @@ import { newAgent } from './new-agent.ts';
 export function AgentsSection() {
   const t = useT();
   const { settings } = useApp();
-  const agents = useStore(state => state.settings.agents) ?? NO_AGENTS;
+  const agents = useStore(state => state.settings.agents);
   const [edited, setEdited] = useState<AgentProfile | null>(null);
   const [leaving, setLeaving] = useState<AgentProfile | null>(null);
   return (

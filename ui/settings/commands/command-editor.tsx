@@ -2,7 +2,6 @@ import { useState } from 'react';
 import {
   customAgentKey,
   DEFAULT_AGENT,
-  NO_AGENTS,
   PLAN_AGENT,
   primaryAgents,
 } from '../../../src/domain/agent/agents.ts';
@@ -104,7 +103,7 @@ interface CommandSwitchesProps {
 /** What the task changes to before the text is sent. */
 function CommandSwitches({ command, onChange }: CommandSwitchesProps) {
   const t = useT();
-  const agents = primaryAgents(useStore(state => state.settings.agents) ?? NO_AGENTS);
+  const agents = primaryAgents(useStore(state => state.settings.agents));
   const models = useStore(state => state.models).filter(modelUsableByAgent);
   const keep = { value: '', label: t('commands.keep') };
   const choose = (key: 'agent' | 'modelId', value: string) => {

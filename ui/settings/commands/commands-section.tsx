@@ -4,7 +4,6 @@ import type { Translator } from '../../../src/application/texts/translator.ts';
 import {
   customAgentKey,
   DEFAULT_AGENT,
-  NO_AGENTS,
   PLAN_AGENT,
   primaryAgents,
 } from '../../../src/domain/agent/agents.ts';
@@ -29,7 +28,7 @@ export function CommandsSection() {
   const t = useT();
   const { settings, taskSetup } = useApp();
   const commands = useStore(state => state.settings.commands) ?? NO_COMMANDS;
-  const agents = useStore(state => state.settings.agents) ?? NO_AGENTS;
+  const agents = useStore(state => state.settings.agents);
   const [edited, setEdited] = useState<TaskCommand | null>(null);
   const deletion = useDeleteConfirm();
   const isFull = commands.length >= TASK_COMMANDS_MAX;
