@@ -49,23 +49,21 @@ export interface BwrapLaunch {
   /** Those of `SYSTEM_ROOTS` that this computer has. */
   readonly system: readonly SystemEntry[];
   /** The application's own folders with programs. */
-  readonly toolDirs?: readonly string[];
+  readonly toolDirs: readonly string[];
   readonly mounts: readonly BoundGrant[];
   /** With the sockets of this computer's services. */
   readonly bridgeDir: string | null;
   readonly envFile: string | null;
   /** In which a server publishes its socket. */
   readonly serveDir: string | null;
-  /** The filter comes as file descriptor 3. */
-  readonly seccomp: boolean;
   /** False for a terminal, which has its user's keys. */
-  readonly newSession?: boolean;
-  readonly landlock: { readonly setpriv: string } | null;
+  readonly newSession: boolean;
+  readonly landlock: boolean;
 }
 
 /** Ends with the program: its own arguments follow. Later mounts lie over earlier ones. */
 export function bwrapArgs(launch: BwrapLaunch): readonly string[] {
-  const { binary, workDir, homeDir, stateDir, cwd, system, toolDirs = [], landlock } = launch;
+  const { binary, workDir, homeDir, stateDir, cwd, system, toolDirs, mounts } = launch;
   const { bridgeDir, envFile, serveDir } = launch;
   assertHostPath(binary, 'binary');
   assertHostPath(workDir, 'work dir');
@@ -80,9 +78,9 @@ export function bwrapArgs(launch: BwrapLaunch): readonly string[] {
     readOnly.push({ path, file });
   };
 
-  if (launch.newSession !== false) args.push('--new-session');
-  args.push('--cap-drop', 'ALL');
-  if (launch.seccomp) args.push('--seccomp', '3');
+  if (launch.newSession) args.push('--new-session');
+  // The launcher has opened the filter as the file of this number.
+  args.push('--cap-drop', 'ALL', '--seccomp', '3');
   args.push('--proc', '/proc', '--dev', '/dev', '--tmpfs', '/tmp', '--tmpfs', '/run');
   for (const entry of system) {
     if (entry.kind === 'symlink') args.push('--symlink', entry.target, entry.path);
@@ -94,7 +92,7 @@ export function bwrapArgs(launch: BwrapLaunch): readonly string[] {
   // Behind a link of the system lies another of its folders, and nothing can be mounted on the link.
   const programDir = dirname(binary);
   if (!system.some(({ path }) => isUnderPosix(programDir, path))) show(programDir);
-  for (const { hostPath, mode, file } of byDepth(launch.mounts)) {
+  for (const { hostPath, mode, file } of byDepth(mounts)) {
     assertHostPath(hostPath, 'mount');
     args.push(mode === 'rw' ? '--bind' : '--ro-bind', hostPath, hostPath);
     (mode === 'rw' ? readWrite : readOnly).push({ path: hostPath, file });
@@ -108,7 +106,13 @@ export function bwrapArgs(launch: BwrapLaunch): readonly string[] {
   args.push('--bind', join(stateDir, 'cache'), join(homeDir, ENGINE_CACHE));
   args.push('--bind', workDir, workDir);
   readWrite.push({ path: workDir });
-  const shown = [programDir, workDir, homeDir, ...toolDirs, ...launch.mounts.map(grantedPath)];
+  const shown = [
+    programDir,
+    workDir,
+    homeDir,
+    ...toolDirs,
+    ...mounts.map(({ hostPath }) => hostPath),
+  ];
   const hasAlias = hasWorkAlias(shown);
   if (hasAlias) {
     args.push('--bind', workDir, GUEST_WORK_DIR);
@@ -132,7 +136,7 @@ export function bwrapArgs(launch: BwrapLaunch): readonly string[] {
   }
   const isShown = shown.some(path => isUnderPosix(cwd, path));
   args.push('--chdir', hasAlias || isShown ? cwd : withoutWorkAlias(cwd, workDir), '--');
-  if (landlock) args.push(...landlockArgs(landlock.setpriv, readOnly, readWrite));
+  if (launch.landlock) args.push(...landlockArgs(readOnly, readWrite));
   args.push('/bin/sh', '-c', BRIDGE_WRAPPER, 'tarn-sandbox', binary);
   return args;
 }
@@ -153,8 +157,4 @@ function withoutWorkAlias(path: string, workDir: string): string {
 function byDepth(mounts: readonly BoundGrant[]): readonly BoundGrant[] {
   const depth = ({ hostPath }: BoundGrant) => hostPath.split('/').filter(Boolean).length;
   return mounts.toSorted((one, other) => depth(one) - depth(other));
-}
-
-function grantedPath({ hostPath }: BoundGrant): string {
-  return hostPath;
 }

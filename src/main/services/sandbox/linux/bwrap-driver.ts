@@ -302,7 +302,7 @@ export class BwrapDriver implements SandboxDriver {
     const [binary, ...args] = command;
     if (!binary) throw new Error('empty command');
     await this.#assertSeccomp();
-    const [system, mounts, bridges, hasLandlock, filter] = await Promise.all([
+    const [system, mounts, bridges, landlock, filter] = await Promise.all([
       presentSystem(),
       presentGrants(this.mounts, this.#scope, this.#options.log),
       this.#bridgeFolder,
@@ -323,9 +323,8 @@ export class BwrapDriver implements SandboxDriver {
         bridgeDir: bridges?.dir ?? null,
         envFile: envFile.path,
         serveDir: serveDir ?? null,
-        seccomp: true,
         newSession: !terminal,
-        landlock: hasLandlock ? { setpriv: 'setpriv' } : null,
+        landlock,
       });
       return {
         command: ['bash', '-c', SECCOMP_LAUNCHER, 'tarn-bwrap', ...bwrap, ...args],

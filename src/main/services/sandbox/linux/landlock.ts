@@ -13,7 +13,6 @@ export interface VisiblePath {
 
 /** Run before the program. Whatever no list names can't be reached at all. */
 export function landlockArgs(
-  setpriv: string,
   readOnly: readonly VisiblePath[],
   readWrite: readonly VisiblePath[],
 ): readonly string[] {
@@ -22,7 +21,7 @@ export function landlockArgs(
     `path-beneath:${rights}:${path}`,
   ];
   return [
-    setpriv,
+    'setpriv',
     '--landlock-access',
     'fs',
     ...readOnly.flatMap(({ path, file }) => rule(file ? LANDLOCK_READ_FILE : LANDLOCK_READ, path)),

@@ -73,6 +73,6 @@ function assertGrantable(path: string, mode: Mount['mode'], scope: LinuxGrantSco
   }
 }
 
-export function isAncestorOrSelf(parent: string, child: string): boolean {
+function isAncestorOrSelf(parent: string, child: string): boolean {
   return parent === '/' || isUnderPosix(child, parent);
 }

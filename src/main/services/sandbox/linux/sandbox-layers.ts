@@ -124,7 +124,7 @@ export class SandboxLayers {
       { path: '/lib' },
       { path: '/etc/passwd', file: true },
     ];
-    const fence = landlockArgs('setpriv', readable, [{ path: '/tmp' }]);
+    const fence = landlockArgs(readable, [{ path: '/tmp' }]);
     const result = await exec([...fence, '/bin/true'], { timeoutMs });
     if (result.code === 0) return true;
     const complaint = trimDetail(complaintOf(result), PROBE_DETAIL_MAX);

@@ -119,7 +119,7 @@ const INSTRUCTION_BYTES = 8;
 const INSTRUCTIONS_MAX = 4096;
 const JUMP_MAX = 255;
 
-export interface Instruction {
+interface Instruction {
   readonly code: number;
   /** How many instructions to skip when the test holds, and when it fails. */
   readonly jt: number;
@@ -191,7 +191,7 @@ function jump(code: number, k: number, jt: number, jf: number): Instruction {
 }
 
 /** As the kernel reads it. */
-export function encodeProgram(program: readonly Instruction[]): Uint8Array {
+function encodeProgram(program: readonly Instruction[]): Uint8Array {
   if (program.length > INSTRUCTIONS_MAX) {
     throw new Error(`seccomp program too long: ${program.length} instructions`);
   }

@@ -141,7 +141,7 @@ export function seatbeltProfile(input: SeatbeltProfileInput): string {
 }
 
 /** The value as a string of the profile's language. */
-export function sbString(value: string): string {
+function sbString(value: string): string {
   if (hasControlCharacters(value)) {
     throw new Error(`control character in sandbox profile value: ${JSON.stringify(value)}`);
   }
