@@ -1,4 +1,5 @@
 /** Records all files of a folder in its store; what was not touched since the last time is not read. */
+import { statfsSync } from 'node:fs';
 import type { RecordedFolder } from '../../../domain/git/folder-snapshots.ts';
 import { filesIn, readContent } from './folder-reading.ts';
 import { ObjectStore } from './objects/object-store.ts';
@@ -26,8 +27,8 @@ export function recordFolder(task: FolderToRecord): RecordedFolder | null {
 }
 
 /** Reads no file: a folder that is too large must not cost more than this each time. */
-function fits({ folder, limits }: FolderToRecord, ignoring: boolean): boolean {
-  const room = roomFor(limits);
+function fits({ gitdir, folder, limits }: FolderToRecord, ignoring: boolean): boolean {
+  const room = roomFor(limits, gitdir);
   for (const { stats } of filesIn(folder, { ...limits, ignoring })) {
     if (stats && !room(stats.size)) return false;
   }
@@ -40,17 +41,19 @@ function recordSeen(
   ignoring: boolean,
   seen: SeenFiles | null,
 ): RecordedFolder | null {
-  const room = roomFor(limits);
+  const room = roomFor(limits, gitdir);
   const files = new FilesToRecord();
   const skipped: string[] = [];
   const seenNow = new FilesBeingSeen(seen);
   for (const { file, parent, name, place, stats } of filesIn(folder, { ...limits, ignoring })) {
-    if (stats && !room(stats.size)) return null;
-    if (stats?.isDirectory()) {
+    const isFolder = stats?.isDirectory() === true;
+    const known = stats && seen && !isFolder ? seen.placeOf(file, stats) : -1;
+    // The store has a copy of what is known.
+    if (stats && !room(known >= 0 ? 0 : stats.size)) return null;
+    if (isFolder) {
       files.addFolder(`${file}/`);
       continue;
     }
-    const known = stats && seen ? seen.placeOf(file, stats) : -1;
     if (stats && seen && known >= 0) {
       files.add(parent, name, recordedFile(seen.idAt(known), stats));
       seenNow.addKnown(known);
@@ -70,9 +73,15 @@ function recordSeen(
   return { folder, commit, ...(skipped.length > 0 && { skipped }) };
 }
 
-/** Counts what lies in a folder; false from the file on that is too much. */
-function roomFor({ files, bytes, fileBytes }: SnapshotLimits): (size: number) => boolean {
-  let [filesLeft, bytesLeft] = [files, bytes];
+/** Counts files and what is to be copied of them; false from the file on that is too much. */
+function roomFor(
+  { files, bytes, fileBytes }: SnapshotLimits,
+  gitdir: string,
+): (size: number) => boolean {
+  const { bavail, bsize } = statfsSync(gitdir);
+  let filesLeft = files;
+  // Nobody's disk is filled up for an undo.
+  let bytesLeft = Math.min(bytes, (bavail * bsize) / 2);
   return size => {
     filesLeft -= 1;
     if (size <= fileBytes) bytesLeft -= size;

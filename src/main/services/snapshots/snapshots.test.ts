@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import {
   chmodSync,
   lstatSync,
@@ -40,6 +40,7 @@ test('an undo and a redo bring back every file, byte for byte, with its permissi
   mkdirSync(join(folder, 'empty'));
   symlinkSync('notes.txt', join(folder, 'link'));
   symlinkSync('run.sh', join(folder, 'replaced link'));
+  writeFileSync(join(folder, 'photo'), randomBytes(MEGABYTES));
   const before = stateOf(folder);
   const snapshot = await take();
 
@@ -57,6 +58,7 @@ test('an undo and a redo bring back every file, byte for byte, with its permissi
   writeFileSync(join(folder, 'same.txt'), 'bbbb');
   utimesSync(join(folder, 'same.txt'), atime, mtime);
   rmSync(join(folder, 'link'));
+  rmSync(join(folder, 'photo'));
   rmSync(join(folder, 'replaced link'));
   write(folder, { 'replaced link': 'a file' });
   symlinkSync('/etc/hostname', join(folder, 'new link'));
@@ -72,6 +74,7 @@ test('an undo and a redo bring back every file, byte for byte, with its permissi
     'gone/deep/file': 'deleted',
     'was a file': 'deleted',
     link: 'deleted',
+    photo: 'deleted',
     gone: 'added',
     'new/deep/file': 'added',
     'empty/file': 'added',
@@ -97,6 +100,7 @@ test('a store is one that git accepts, and holds the files of nested repositorie
   await take();
   // Enough for objects of every size.
   write(folder, { large: 'x'.repeat(5000), larger: 'y'.repeat(3 * MEGABYTES) });
+  writeFileSync(join(folder, 'photo'), randomBytes(MEGABYTES));
   const { folders } = await take();
   const git = (...args: string[]) =>
     execFileSync('git', ['--git-dir', snapshots.gitdir('chat', folder), ...args], {
@@ -113,6 +117,7 @@ test('a store is one that git accepts, and holds the files of nested repositorie
     'large',
     'larger',
     'nested/file',
+    'photo',
   ]);
 });
 

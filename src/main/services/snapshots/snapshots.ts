@@ -17,11 +17,12 @@ import { gitOperations } from '../git-worker/git-worker.ts';
 import type { FolderRestore } from './folder-restoring.ts';
 import type { SnapshotLimits } from './snapshot-limits.ts';
 import type { SnapshotReply } from './snapshot-reply.ts';
+import type { KeptChanges } from './snapshot-store.ts';
 
 export const SNAPSHOT_LIMITS = {
   fileBytes: 10 * 1024 * 1024,
   files: 20_000,
-  bytes: 1024 * 1024 * 1024,
+  bytes: 4 * 1024 * 1024 * 1024,
 };
 
 export interface SnapshotsOptions {
@@ -34,12 +35,7 @@ export interface SnapshotsOptions {
 }
 
 /** Files that go from one recorded state to another, all in one folder. */
-export interface FileMove extends Omit<FolderRestore, 'gitdir'> {}
-
-export interface KeptFolder {
-  readonly changes: readonly SnapshotChange[];
-  readonly kept: string | null;
-}
+export type FileMove = Omit<FolderRestore, 'gitdir'>;
 
 export class Snapshots {
   readonly #root: string;
@@ -79,7 +75,7 @@ export class Snapshots {
   }
 
   /** The same for one folder, and keeps all that has changed, so that it can be replaced. */
-  async keepChanges(chatId: string, folder: RecordedFolder): Promise<KeptFolder> {
+  async keepChanges(chatId: string, folder: RecordedFolder): Promise<KeptChanges> {
     const gitdir = this.gitdir(chatId, folder.folder);
     return this.#noted(await this.#operations.snapshotKeepChanges(gitdir, folder, this.#limits));
   }

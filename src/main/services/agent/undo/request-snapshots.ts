@@ -45,12 +45,16 @@ export class RequestSnapshots {
 
   /** As the folders were just before the request; null when nobody knows any more. */
   before(chatId: string, messageId: string): FolderSnapshot | null {
-    const message = this.#context.options.store
+    const requests = this.#context.options.store
       .listMessages(chatId)
-      .find(({ id, role }) => id === messageId && role === 'user');
-    if (!message) throw new Error('unknown message');
-    const snapshot = this.#kept(chatId).findLast(({ at }) => at <= message.createdAt);
-    return snapshot ? this.accessible(chatId, snapshot, 'write') : null;
+      .filter(({ role }) => role === 'user');
+    const place = requests.findIndex(({ id }) => id === messageId);
+    const request = requests[place];
+    if (!request) throw new Error('unknown message');
+    const snapshot = this.#kept(chatId).findLast(({ at }) => at <= request.createdAt);
+    // That of an earlier request would take back more than was asked.
+    const isItsOwn = snapshot && snapshot.at > (requests[place - 1]?.createdAt ?? 0);
+    return isItsOwn ? this.#accessible(chatId, snapshot, 'write') : null;
   }
 
   /** As each folder was when the task first could work in it. */
@@ -61,15 +65,7 @@ export class RequestSnapshots {
     for (const entry of kept.flatMap(({ folders }) => folders)) {
       if (!folders.has(entry.folder)) folders.set(entry.folder, entry);
     }
-    return this.accessible(chatId, { at: 0, folders: [...folders.values()] }, 'read');
-  }
-
-  /** A snapshot tells what was in a folder, never that the chat may use it now. */
-  accessible(chatId: string, snapshot: FolderSnapshot, right: 'read' | 'write'): FolderSnapshot {
-    const chat = this.#context.chat(chatId);
-    const allowed = chat ? this.#folders(chat, right) : [];
-    const folders = snapshot.folders.filter(({ folder }) => isInsideAny(folder, allowed));
-    return { ...snapshot, folders };
+    return this.#accessible(chatId, { at: 0, folders: [...folders.values()] }, 'read');
   }
 
   /** Real paths, each once. */
@@ -79,6 +75,14 @@ export class RequestSnapshots {
 
   forget(chatId: string): void {
     this.#context.options.store.deleteSetting(PREFIX + chatId);
+  }
+
+  /** A snapshot tells what was in a folder, never that the chat may use it now. */
+  #accessible(chatId: string, snapshot: FolderSnapshot, right: 'read' | 'write'): FolderSnapshot {
+    const chat = this.#context.chat(chatId);
+    const allowed = chat ? this.#folders(chat, right) : [];
+    const folders = snapshot.folders.filter(({ folder }) => isInsideAny(folder, allowed));
+    return { ...snapshot, folders };
   }
 
   #folders({ id, settings }: ChatRecord, right: 'read' | 'write'): readonly string[] {

@@ -13,6 +13,7 @@ const ID_BYTES = 20;
 const HEADER_MAX = 16;
 const INDEX_MAGIC = Buffer.from([0xff, 0x74, 0x4f, 0x63, 0, 0, 0, 2]);
 const FANOUT = 256;
+const PIECE_BYTES = 16 * 1024;
 
 export interface PackFiles {
   /** What names the two files. */
@@ -32,7 +33,7 @@ export function packed(objects: ReadonlyMap<string, GitObject>): PackFiles {
   const entries: IndexEntry[] = [];
   let offset = header.length;
   for (const [id, object] of objects) {
-    const bytes = Buffer.concat([entryHeader(object), deflateSync(object.data)]);
+    const bytes = Buffer.concat([entryHeader(object), deflated(object.data)]);
     entries.push({ id: Buffer.from(id, 'hex'), crc: crc32(bytes), offset });
     digest.update(bytes);
     pack.push(bytes);
@@ -45,6 +46,17 @@ export function packed(objects: ReadonlyMap<string, GitObject>): PackFiles {
     pack: Buffer.concat(pack),
     index: indexOf(entries, checksum),
   };
+}
+
+/**
+ * Pictures, archives and the like can't be made smaller, and trying to takes ten times as long as
+ * writing them. A piece from the middle tells.
+ */
+function deflated(data: Uint8Array): Uint8Array {
+  const middle = data.length >>> 1;
+  const piece = data.subarray(middle, middle + PIECE_BYTES);
+  const isDense = data.length > 8 * PIECE_BYTES && deflateSync(piece).length > 0.95 * piece.length;
+  return deflateSync(data, isDense ? { level: 0 } : {});
 }
 
 interface IndexEntry {
