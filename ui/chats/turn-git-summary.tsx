@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { TurnChanges } from '../../src/application/chats/turn-git-changes.ts';
 import { workspaceRootList } from '../../src/application/files/workspace-paths.ts';
+import { folderName } from '../../src/application/projects/derive-projects.ts';
 import type { ChatRecord, MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { usePluralForm, useT } from '../app/use-t.ts';
@@ -48,7 +49,11 @@ function useTurnChanges(chat: ChatRecord, turn: string, enabled: boolean): TurnC
   const name = t('workspace.workFolder');
   const roots = useMemo(
     () =>
-      workspaceRootList(settings.folders, workFolder ? { path: workFolder, name } : null, lastName),
+      workspaceRootList(
+        settings.folders,
+        workFolder ? { path: workFolder, name } : null,
+        folderName,
+      ),
     [settings.folders, workFolder, name],
   );
   const [read, setRead] = useState<{ readonly summary: TurnChanges } | null>(null);
@@ -128,8 +133,4 @@ function FileLabel({ label }: { readonly label: string }) {
       {label.slice(name)}
     </span>
   );
-}
-
-function lastName(path: string): string {
-  return path.split(/[\\/]/).findLast(name => name !== '') ?? path;
 }

@@ -1,4 +1,5 @@
 /** Takes a chat back to before one of the user's requests, once the user has seen what that does. */
+import { lastSegment } from '../../domain/files/file-names.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { chatById } from './stored-chats.ts';
 
@@ -67,6 +68,6 @@ export class RequestUndo {
 const NAMED = 3;
 
 function namesOf(paths: readonly string[]): string {
-  const names = paths.slice(0, NAMED).map(path => path.split(/[\\/]/).at(-1));
+  const names = paths.slice(0, NAMED).map(lastSegment);
   return names.join(', ') + (paths.length > NAMED ? '…' : '');
 }

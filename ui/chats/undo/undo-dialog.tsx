@@ -1,3 +1,5 @@
+import { folderName } from '../../../src/application/projects/derive-projects.ts';
+import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import type { RevertedFile, RevertPreview } from '../../../src/domain/git/task-changes.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
@@ -16,6 +18,7 @@ const KIND_ICONS: Readonly<Record<RevertedFile['kind'], IconName>> = {
   modified: 'undo',
   deleted: 'refresh',
 };
+const UNKEPT = { added: 'unkept', modified: 'unkept', deleted: 'lost' } as const;
 
 /** Asks before a request is undone, and tells what becomes of the files. */
 export function UndoDialog() {
@@ -69,9 +72,9 @@ function Preview({
   const hidden = files.length - FILES_SHOWN;
   return (
     <>
-      {files.length === 0 ? (
-        <p>{t('undo.noFiles')}</p>
-      ) : (
+      {/* Of a folder without a record nobody knows it. */}
+      {files.length === 0 && unrecorded.length === 0 && <p>{t('undo.noFiles')}</p>}
+      {files.length > 0 && (
         <section>
           <h3 className="undo-dialog-heading">{t('undo.files')}</h3>
           <ul className="undo-dialog-files" aria-label={t('undo.files')}>
@@ -86,7 +89,7 @@ function Preview({
       )}
       {unrecorded.map(({ folder, reason }) => (
         <Callout key={folder} tone="warn">
-          {t('undo.unrecorded', { folder: lastName(folder), reason: t(`undo.reason.${reason}`) })}
+          {t('undo.unrecorded', { folder: folderName(folder), reason: t(`undo.reason.${reason}`) })}
         </Callout>
       ))}
     </>
@@ -98,12 +101,8 @@ function File({ file: { path, kind, unkept } }: { readonly file: RevertedFile })
   return (
     <li title={path}>
       <Icon name={unkept ? 'info' : KIND_ICONS[kind]} />
-      <span className="undo-dialog-name">{lastName(path)}</span>
-      <span className="undo-dialog-kind">{t(`undo.kind.${unkept ? 'unkept' : kind}`)}</span>
+      <span className="undo-dialog-name">{lastSegment(path)}</span>
+      <span className="undo-dialog-kind">{t(`undo.kind.${unkept ? UNKEPT[kind] : kind}`)}</span>
     </li>
   );
-}
-
-function lastName(path: string): string {
-  return path.split(/[\\/]/).findLast(name => name !== '') ?? path;
 }

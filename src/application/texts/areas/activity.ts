@@ -172,6 +172,7 @@ export const ACTIVITY_TEXTS = areaTexts({
     en: 'Left as they are, since they changed or are too large: {files}',
   },
   'undo.kind.unkept': { ru: 'останется как есть', en: 'stays as it is' },
+  'undo.kind.lost': { ru: 'восстановить нельзя', en: 'can’t be restored' },
   'undo.kind.added': { ru: 'будет удалён', en: 'will be deleted' },
   'undo.kind.modified': { ru: 'вернётся к прежнему виду', en: 'goes back to before' },
   'undo.kind.deleted': { ru: 'будет восстановлен', en: 'will be restored' },

@@ -32,7 +32,13 @@ export function folderChanges(
     changes.push({ folder, file, path: join(folder, file), kind, ...(unkept && { unkept }) });
 
   const unseen: string[] = [];
-  const rules = { ownFolders: limits.ownFolders, isLeftOut: skippedPaths(skipped) };
+  const isSkipped = skippedPaths(skipped);
+  const lost = new Set(skipped);
+  const isLeftOut = (file: string) => {
+    lost.delete(file);
+    return isSkipped(file);
+  };
+  const rules = { ownFolders: limits.ownFolders, isLeftOut };
   // Who removes a folder removes all that was in it.
   const entries = existsSync(folder) ? filesIn(folder, rules) : [];
   for (const { file, parent, name, place, stats } of entries) {
@@ -56,5 +62,7 @@ export function folderChanges(
   }
   const isUnseen = skippedPaths(unseen);
   for (const file of missing.keys()) if (!isUnseen(file)) add(file, 'deleted');
+  // They were there, and no record has them.
+  for (const file of lost) if (!isUnseen(file)) add(file, 'deleted', true);
   return { changes, present };
 }

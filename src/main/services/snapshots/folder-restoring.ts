@@ -51,6 +51,11 @@ export class FolderRestoring {
     // First what goes: it may stand where a folder was, or in a folder where a file was.
     const goes = (file: string) => !this.#wanted.files.has(file);
     for (const file of this.#files.filter(goes)) {
+      if (!this.#kept.files.has(file)) {
+        // Too large for any record: it is gone, or stays.
+        this.#left.push(join(this.#folder, file));
+        continue;
+      }
       this.#attempt(file, () => {
         this.#restore(root, file, maxBytes);
         removeEmptied(root, file, this.#wanted.folders);

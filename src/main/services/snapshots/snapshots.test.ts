@@ -153,15 +153,20 @@ test('a folder that is too large is recorded without what it keeps from git', as
 
 test('only what a snapshot holds is replaced or removed', async () => {
   const { folder, take, snapshots, notes } = recorded(
-    { grows: 'a', edited: 'a', linked: 'a', 'sub/file': 'a', 'was large': 'x'.repeat(200) },
+    {
+      ...{ grows: 'a', edited: 'a', linked: 'a', 'sub/file': 'a' },
+      ...{ 'was large': 'x'.repeat(200), 'films/large': 'x'.repeat(200) },
+    },
     { limits: { fileBytes: 100 } },
   );
   const snapshot = await take();
+  rmSync(join(folder, 'films/large'));
   const change = { grows: 'x'.repeat(101), edited: 'agent', linked: 'agent', 'sub/file': 'agent' };
   write(folder, { ...change, 'was large': 'small', added: 'agent', 'new large': 'x'.repeat(200) });
   const [wanted] = snapshot.folders as RecordedFolder[];
   const { changes, kept } = await snapshots.keepChanges('chat', wanted as RecordedFolder);
   expect(changes.flatMap(({ unkept, file }) => (unkept ? file : [])).toSorted()).toEqual([
+    'films/large',
     'grows',
     'new large',
   ]);
@@ -180,7 +185,9 @@ test('only what a snapshot holds is replaced or removed', async () => {
   const move = { folder, files, wanted: wanted?.commit ?? '', kept: kept ?? '' };
   const left = await snapshots.restore('chat', [move]);
   expect(left.toSorted()).toEqual(
-    ['added', 'edited', 'grows', 'linked', 'new large', 'sub/file'].map(file => join(folder, file)),
+    ['added', 'edited', 'films/large', 'grows', 'linked', 'new large', 'sub/file'].map(file =>
+      join(folder, file),
+    ),
   );
   expect(stateOf(folder)).toEqual(now);
   expect(readFileSync(join(outside, 'file'), 'utf8')).toBe('agent');
