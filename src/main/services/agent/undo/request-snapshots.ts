@@ -48,13 +48,15 @@ export class RequestSnapshots {
     const requests = this.#context.options.store
       .listMessages(chatId)
       .filter(({ role }) => role === 'user');
-    const place = requests.findIndex(({ id }) => id === messageId);
-    const request = requests[place];
+    const request = requests.find(({ id }) => id === messageId);
     if (!request) throw new Error('unknown message');
-    const snapshot = this.#kept(chatId).findLast(({ at }) => at <= request.createdAt);
-    // That of an earlier request would take back more than was asked.
-    const isItsOwn = snapshot && snapshot.at > (requests[place - 1]?.createdAt ?? 0);
-    return isItsOwn ? this.#accessible(chatId, snapshot, 'write') : null;
+    const kept = this.#kept(chatId);
+    const snapshot = kept.findLast(({ at }) => at <= request.createdAt);
+    if (!snapshot) return null;
+    // Those that followed the first one may be gone: it must not pass for them.
+    const isFirst = request === requests.find(({ createdAt }) => createdAt >= snapshot.at);
+    if (snapshot === kept[0] && kept.length === KEPT && !isFirst) return null;
+    return this.#accessible(chatId, snapshot, 'write');
   }
 
   /** As each folder was when the task first could work in it. */
