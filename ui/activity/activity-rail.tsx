@@ -7,6 +7,7 @@ import type { OpenActivity } from '../../src/application/app/ui-state.ts';
 import { userTurns } from '../../src/application/chats/chat-feed.ts';
 import { shortcutLabel } from '../../src/application/texts/shortcut-labels.ts';
 import type { TextKey } from '../../src/application/texts/translator.ts';
+import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { useWindowKeys } from '../app/use-window-keys.ts';
@@ -78,7 +79,7 @@ export function ActivityRail({ chatId, compact, feedRef, goTo }: ActivityRailPro
   const anchor = useRef<HTMLButtonElement>(null);
   const messages = activity.messages ?? [];
   const hasRequests = userTurns(messages).length > 0;
-  useRequestKeys(feedRef, goTo);
+  useRequestKeys(messages, feedRef, goTo);
 
   const section = open === 'timeline' ? null : open;
   const offered = compact ? SECTIONS.filter(({ isFilled }) => isFilled(activity)) : [];
@@ -145,10 +146,10 @@ export function ActivityRail({ chatId, compact, feedRef, goTo }: ActivityRailPro
 
 /** Alt+Up and Alt+Down lead from request to request, wherever on the chat's page the focus is. */
 function useRequestKeys(
+  messages: readonly MessageRecord[],
   feedRef: RefObject<HTMLElement | null>,
   goTo: (messageId: string) => void,
 ): void {
-  const { messages = [] } = useChatActivity();
   useWindowKeys(event => {
     const { key, altKey, ctrlKey, metaKey, target } = event;
     if (!altKey || ctrlKey || metaKey || (key !== 'ArrowUp' && key !== 'ArrowDown')) return;

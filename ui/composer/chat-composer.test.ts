@@ -124,6 +124,14 @@ test('a file is named after an at sign by keys alone, joins the message, and can
   expect(await field.inputValue()).toBe('me@plan see @plan');
 });
 
+test('each list after an at sign begins at its first, wherever the one before was left', async () => {
+  const { page, field } = await openComposer();
+  await page.keyboard.type('@');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.type('\n@\n');
+  expect(await field.inputValue()).toBe('@explore @general ');
+});
+
 test('a dismissed list of files stays away for its name, and one without files says so', async () => {
   const { page, sent } = await openComposer();
   const list = page.getByRole('listbox', { name: 'Task files' });

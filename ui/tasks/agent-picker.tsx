@@ -1,5 +1,4 @@
 /** Which of the user's agents works on a task. */
-
 import { runsLocally } from '../../src/application/tasks/task-places.ts';
 import {
   agentOf,

@@ -76,7 +76,7 @@ export function useDictation({ field, box, draftKey }: DictationSources): Dictat
     if (isDictationShortcut(event, mac)) {
       event.preventDefault();
       if (!event.repeat) toggle();
-    } else if (event.key === 'Escape' && current.current) {
+    } else if (event.key === 'Escape' && !event.defaultPrevented && current.current) {
       event.preventDefault();
       stop(false);
     }

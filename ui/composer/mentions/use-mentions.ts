@@ -39,11 +39,13 @@ export function useMentions(sources: MentionSources): MentionPopup | null {
   const { fileActions } = useApp();
   const agents = useStore(state => state.settings.agents);
   const [dismissed, setDismissed] = useState<number | null>(null);
-  const [moved, setMoved] = useState({ query: '', active: 0 });
+  const [moved, setMoved] = useState<{ query: string; active: number } | null>(null);
   const found = caret === null ? null : mentionAt(draft.text, caret);
   // Another mention may begin where the dismissed one was.
   if (caret !== null && dismissed !== null && found?.start !== dismissed) setDismissed(null);
   const mention = found && found.start !== dismissed ? found : null;
+  // Another list begins at its first.
+  if (moved && moved.query !== mention?.query) setMoved(null);
   const query = mention?.query ?? '';
   const roots = useMentionRoots(chat, settings, mention !== null);
   const files = useMentionFileSearch(roots ?? NO_ROOTS, query);
@@ -70,7 +72,7 @@ export function useMentions(sources: MentionSources): MentionPopup | null {
     candidates,
     hasRoots: roots?.length !== 0,
     count: candidates.length,
-    active: moved.query === query ? Math.max(0, Math.min(moved.active, candidates.length - 1)) : 0,
+    active: Math.max(0, Math.min(moved?.active ?? 0, candidates.length - 1)),
     move: active => setMoved({ query, active }),
     dismiss: () => setDismissed(mention.start),
     pick: index => void pick(index),

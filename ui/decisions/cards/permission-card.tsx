@@ -21,7 +21,8 @@ import { PermissionButtons } from './permission-buttons.tsx';
 import { PermissionDetails } from './permission-details.tsx';
 import { RequestFrame, RequestRecord } from './request-frame.tsx';
 import { ServerOfflineNote, useServerOffline } from './server-offline-note.tsx';
-import { cancel, useAnswerFocus } from './use-answer-focus.ts';
+import { useAnswerFocus } from './use-answer-focus.ts';
+import { cancel } from './use-answer-guard.ts';
 import { useSingleAnswer } from './use-single-answer.ts';
 import './permission-card.css';
 

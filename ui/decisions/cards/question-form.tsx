@@ -4,7 +4,7 @@ import type { QuestionPart } from '../../../src/domain/chats/message-parts.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { type AnswerDraft, QuestionField } from './question-field.tsx';
-import { ignoreHeldEnter } from './use-answer-focus.ts';
+import { ignoreHeldEnter } from './use-answer-guard.ts';
 import './question-form.css';
 
 interface QuestionFormProps {

@@ -12,7 +12,7 @@ import { useFocusComposer, useFocusComposerAfterwards } from '../../composer/use
 import { Icon } from '../../kit/icon.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
 import { RequestKeys } from './request-keys.tsx';
-import { cancel } from './use-answer-focus.ts';
+import { cancel } from './use-answer-guard.ts';
 import './request-frame.css';
 
 interface RequestFrameProps extends ComponentProps<'section'> {

@@ -7,7 +7,7 @@ import type {
 import { DEFAULT_TASK_SETTINGS } from '../../../src/domain/tasks/task-settings.ts';
 import { chat, permission } from '../../../test/support/records/chat-records.ts';
 import { openComponentPage, stopClock } from '../../../test/support/window/component-page.ts';
-import { ANSWER_GUARD_MS } from './use-answer-focus.ts';
+import { ANSWER_GUARD_MS } from './use-answer-guard.ts';
 
 /** Time stands still in the page until the test moves it. */
 async function open() {

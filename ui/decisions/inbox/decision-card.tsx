@@ -22,11 +22,10 @@ import { PermissionButtons } from '../cards/permission-buttons.tsx';
 import { PermissionDetails } from '../cards/permission-details.tsx';
 import { QuestionForm } from '../cards/question-form.tsx';
 import { ServerOfflineNote } from '../cards/server-offline-note.tsx';
-import { ignoreHeldEnter } from '../cards/use-answer-focus.ts';
+import { type AnswerGuard, ignoreHeldEnter } from '../cards/use-answer-guard.ts';
 import { DecisionMeta } from './decision-meta.tsx';
 import { DelegationMenu } from './delegation-menu.tsx';
 import { DelegationRuleNote, DelegationState } from './delegation-state.tsx';
-import type { AnswerGuard } from './use-answer-guard.ts';
 import '../cards/request-frame.css';
 import './decision-card.css';
 

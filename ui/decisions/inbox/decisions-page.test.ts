@@ -10,7 +10,7 @@ import type {
 import type { SettingsDocument } from '../../../src/domain/settings/settings-document.ts';
 import { permission } from '../../../test/support/records/chat-records.ts';
 import { openComponentPage, stopClock } from '../../../test/support/window/component-page.ts';
-import { ANSWER_GUARD_MS } from '../cards/use-answer-focus.ts';
+import { ANSWER_GUARD_MS } from '../cards/use-answer-guard.ts';
 
 const CHAT = { folder: null, askedAt: 0, subagent: null };
 

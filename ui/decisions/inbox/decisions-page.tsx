@@ -17,10 +17,10 @@ import { isEditableTarget } from '../../kit/editable-target.ts';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import { takesFocus } from '../../kit/overlays/focusables.ts';
 import { isOverlayOpen } from '../../kit/overlays/overlay-stack.ts';
+import { useAnswerGuard } from '../cards/use-answer-guard.ts';
 import { AgentDecisions } from './agent-decisions.tsx';
 import { DecisionCard } from './decision-card.tsx';
 import { HeldDecisionBanner } from './held-decision-banner.tsx';
-import { useAnswerGuard } from './use-answer-guard.ts';
 import { useDigitKeys } from './use-digit-keys.ts';
 import { DecisionWaitLine, DecisionWeekChart } from './wait-statistics.tsx';
 import './decisions-page.css';
@@ -43,7 +43,9 @@ export default function DecisionsPage() {
   const { current, choose } = useCurrentDecision(pending);
   const region = useRef<HTMLElement>(null);
   const key = current && shownKey(current);
-  const { guarded, swallow } = useAnswerGuard(key);
+  const { guarded, begin, swallow } = useAnswerGuard();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each decision is guarded anew
+  useLayoutEffect(begin, [key]);
   useDigitKeys(region, swallow);
   useDecisionFocus(region, current, key);
   useDestination(pending, region, choose);

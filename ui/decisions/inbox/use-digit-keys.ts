@@ -3,7 +3,7 @@ import { shortcutKey } from '../../../src/shared/shortcut-key.ts';
 import { useWindowKeys } from '../../app/use-window-keys.ts';
 import { isEditableTarget } from '../../kit/editable-target.ts';
 import { isOverlayOpen } from '../../kit/overlays/overlay-stack.ts';
-import type { AnswerGuard } from './use-answer-guard.ts';
+import type { AnswerGuard } from '../cards/use-answer-guard.ts';
 
 /** The keys 1 to 9 answer the question that is shown with the option of that number. */
 export function useDigitKeys(
