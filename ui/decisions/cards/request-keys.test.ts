@@ -14,7 +14,7 @@ const WHERE: QuestionPart = {
 
 const asking = (...parts: readonly MessagePart[]) => ({ ...answer('m', ''), parts });
 
-test('F6 leads from the composer to the requests; Escape and an answer lead back', async () => {
+test('Ctrl+Up leads from the composer to the requests; Escape and an answer lead back', async () => {
   await using opened = await openChatPage();
   const { page, show, update, asked } = opened;
   const press = (key: string) => page.keyboard.press(key);
@@ -25,13 +25,13 @@ test('F6 leads from the composer to the requests; Escape and an answer lead back
   await update(asking(permission(), WHERE));
   await page.getByText('Where to?').waitFor();
 
-  await press('F6');
+  await press('Control+ArrowUp');
   expect(await page.locator(':focus').innerText()).toBe('Oslo');
   await press('Escape');
   await field.press('b');
   expect(await field.inputValue()).toBe('abc');
 
-  for (const key of ['F6', 'F6', 'Enter', 'Control+Backspace']) await press(key);
+  for (const key of ['Control+ArrowUp', 'Control+ArrowUp', 'Enter', 'Control+Backspace']) await press(key);
   await expect.poll(() => asked('agent.answerPermission')).toEqual([['chat', 'p', 'reject', '']]);
   await update(asking(permission({ decision: 'reject' }), WHERE));
   await field.waitFor();

@@ -5,10 +5,10 @@ import { Kbd } from '../../kit/kbd.tsx';
 import { takesFocus } from '../../kit/overlays/focusables.ts';
 import './request-keys.css';
 
-/** For the page of a chat. F6 leads to the nearest request, and from there to the one above. */
+/** For the page of a chat. Ctrl+Up leads to the nearest request, and from there to the one above. */
 export function goToRequest(event: KeyboardEvent): void {
   const { key, altKey, ctrlKey, metaKey, shiftKey, currentTarget: page } = event;
-  if (key !== 'F6' || altKey || ctrlKey || metaKey || shiftKey) return;
+  if (key !== 'ArrowUp' || !ctrlKey || altKey || metaKey || shiftKey) return;
   const focused = document.activeElement;
   if (event.defaultPrevented || event.nativeEvent.isComposing || !page.contains(focused)) return;
   const cards = [...page.querySelectorAll<HTMLElement>('.request-card')];
@@ -27,7 +27,7 @@ export function RequestKeys() {
   return (
     <span className="request-keys">
       <span className="request-keys-there">
-        <Kbd>F6</Kbd> {t('chat.request.keys.there')}
+        <Kbd>Ctrl</Kbd>+<Kbd>↑</Kbd> {t('chat.request.keys.there')}
       </span>
       <span className="request-keys-back">
         <Kbd>Esc</Kbd> {t('chat.request.keys.back')}
