@@ -6,7 +6,8 @@ const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 /** The arrow keys lead round the rows that the selector finds in the element that listens. */
 export function moveAmongRows(event: KeyboardEvent<HTMLElement>, selector: string): void {
   const step = STEPS[event.key];
-  if (step === undefined || event.altKey || event.defaultPrevented || event.nativeEvent.isComposing)
+  const isShortcut = event.altKey || event.ctrlKey || event.metaKey;
+  if (step === undefined || isShortcut || event.defaultPrevented || event.nativeEvent.isComposing)
     return;
   const rows = [...event.currentTarget.querySelectorAll<HTMLElement>(selector)];
   const focused = focusedIndex(rows);

@@ -31,7 +31,8 @@ test('Ctrl+Up leads from the composer to the requests; Escape and an answer lead
   await field.press('b');
   expect(await field.inputValue()).toBe('abc');
 
-  for (const key of ['Control+ArrowUp', 'Control+ArrowUp', 'Enter', 'Control+Backspace']) await press(key);
+  for (const key of ['Control+ArrowUp', 'Control+ArrowUp', 'Enter', 'Control+Backspace'])
+    await press(key);
   await expect.poll(() => asked('agent.answerPermission')).toEqual([['chat', 'p', 'reject', '']]);
   await update(asking(permission({ decision: 'reject' }), WHERE));
   await field.waitFor();
