@@ -120,6 +120,8 @@ export const ERROR_TEXT_KEYS = {
   'git-dubious-ownership': 'git.error.ownership',
   'git-merge-unfinished': 'git.error.unfinished',
   'git-commit-file-changed': 'git.error.fileChanged',
+  'git-files-missing': 'git.error.filesMissing',
+  'git-locked': 'git.error.locked',
   'push-several-targets': 'git.error.severalTargets',
   'git-not-found': 'git.error.notFound',
   'git-config-unreadable': 'git.error.configUnreadable',

@@ -243,12 +243,20 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
     en: 'the folder belongs to another user, so git does not trust it. Allow it with git config --global --add safe.directory and its path',
   },
   'git.error.unfinished': {
-    ru: 'слияние не закончено — завершите его в терминале',
-    en: 'a merge is unfinished — finish it in a terminal',
+    ru: 'слияние или перебазирование не закончено — завершите его в терминале',
+    en: 'a merge or rebase is unfinished — finish it in a terminal',
   },
   'git.error.fileChanged': {
     ru: 'выбранные файлы успели измениться — посмотрите изменения ещё раз',
     en: 'the chosen files have changed since — look at the changes again',
+  },
+  'git.error.filesMissing': {
+    ru: 'это частичный клон, и файлов ветки в нём ещё нет — переключитесь на неё в терминале, и git их скачает',
+    en: 'this is a partial clone without the branch’s files — switch to it in a terminal, and git will fetch them',
+  },
+  'git.error.locked': {
+    ru: 'в репозитории работает другой процесс git — подождите его. Если его нет, удалите .git/index.lock',
+    en: 'another git process is at work in the repository — wait for it. If there is none, delete .git/index.lock',
   },
   'git.error.filter': {
     ru: 'в .git/config есть «{key}» — программа, через которую проходят файлы. Сделайте это в терминале',

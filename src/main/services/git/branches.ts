@@ -2,7 +2,14 @@
 import type { BranchList } from '../../../domain/git/repository-changes.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { GuardedRepository } from './guarded-repository.ts';
-import { assertFiltersKnown, changeRepository } from './repository-writes.ts';
+import {
+  assertFiltersKnown,
+  assertNothingUnfinished,
+  changeRepository,
+  MERGING,
+  REBASING,
+  writeFailure,
+} from './repository-writes.ts';
 
 const BRANCHES = 'refs/heads/';
 
@@ -17,7 +24,7 @@ export function checkoutBranch(root: string, branch: string): Promise<BranchList
     const { branches, current } = await branchesOf(repository);
     if (!branches.includes(branch)) throw new VerdalError('git-branch-not-found');
     if (branch !== current) {
-      assertFiltersKnown(repository);
+      await assertFilesAtHand(repository, branch);
       await checkOut(repository, [branch]);
     }
     return branchesOf(repository);
@@ -35,15 +42,28 @@ export function createBranch(
     if (branches.includes(branch)) throw new VerdalError('git-branch-exists');
     if (base !== null && !branches.includes(base)) throw new VerdalError('git-branch-not-found');
     const fromHere = base === null || base === current;
-    if (!fromHere) assertFiltersKnown(repository);
+    if (!fromHere) await assertFilesAtHand(repository, base);
     const start = fromHere ? [] : [BRANCHES + base];
     await checkOut(repository, ['--no-track', '-b', branch, ...start]);
     return branchesOf(repository);
   });
 }
 
+const PARTIAL = /^(?:extensions\.partialclone|remote\..+\.promisor)$/s;
+
+/** Where git lacks a file of the branch, it would switch all the same and leave the file out. */
+async function assertFilesAtHand(repository: GuardedRepository, branch: string): Promise<void> {
+  assertFiltersKnown(repository);
+  if (!repository.settings.some(([name]) => PARTIAL.test(name))) return;
+  const changed = [`${BRANCHES}${branch}^{tree}`, '^HEAD^{tree}'];
+  const objects = await repository.output(['rev-list', '--objects', '--missing=print', ...changed]);
+  if (/^\?/m.test(objects)) throw new VerdalError('git-files-missing');
+}
+
 /** Refused as a whole where it would overwrite a change, or a file that git doesn't keep. */
 async function checkOut(repository: GuardedRepository, args: readonly string[]): Promise<void> {
+  // Git would forget that a merge is going on, and go on with a rebase on the wrong branch.
+  await assertNothingUnfinished(repository, [...MERGING, ...REBASING]);
   const { code, stderr } = await repository.run([
     'checkout',
     '--quiet',
@@ -53,10 +73,8 @@ async function checkOut(repository: GuardedRepository, args: readonly string[]):
     '--',
   ]);
   if (code === 0) return;
-  const reason = new Error(stderr.trim());
   const conflict = /would be overwritten|would lose untracked|resolve your current index/;
-  if (!conflict.test(stderr)) throw reason;
-  throw new VerdalError('git-checkout-conflict', undefined, { cause: reason });
+  throw writeFailure(stderr, conflict.test(stderr) ? 'git-checkout-conflict' : undefined);
 }
 
 async function branchesOf(repository: GuardedRepository): Promise<BranchList> {

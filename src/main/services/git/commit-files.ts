@@ -1,15 +1,19 @@
 /** Commits the files that the user chose, and nothing else that is staged. */
 import { userInfo } from 'node:os';
-import { join } from 'node:path';
 import type { CommitResult } from '../../../domain/git/repository-changes.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import type { GuardedRepository } from './guarded-repository.ts';
-import { assertFiltersKnown, changeRepository } from './repository-writes.ts';
+import {
+  assertFiltersKnown,
+  assertNothingUnfinished,
+  changeRepository,
+  MERGING,
+  writeFailure,
+} from './repository-writes.ts';
 import { entryAt, workingPlace } from './working-file.ts';
 
+const FILE_CHANGED = 'git-commit-file-changed';
 const AUTHOR_DOMAIN = 'tarn-verdal.local';
-/** Git keeps there what a commit in the middle of such work would have to continue. */
-const UNFINISHED = ['MERGE_HEAD', 'CHERRY_PICK_HEAD', 'REVERT_HEAD'];
 /** The mode by which a list of entries takes a file away. */
 const GONE = '0 ';
 
@@ -21,7 +25,7 @@ export function commitFiles(
   return changeRepository(root, async repository => {
     if (paths.length === 0) throw new VerdalError('commit-no-files');
     assertFiltersKnown(repository);
-    await assertNothingUnfinished(repository);
+    await assertNothingUnfinished(repository, MERGING);
     const chosen = [...new Set(paths)];
     await stage(repository, chosen);
     const parent = await headCommit(repository);
@@ -29,12 +33,6 @@ export function commitFiles(
     const oid = await commit(repository, { message, tree, parent });
     return { oid, summary: `${paths.length} → ${oid.slice(0, 7)}` };
   });
-}
-
-async function assertNothingUnfinished({ gitDir }: GuardedRepository): Promise<void> {
-  for (const name of UNFINISHED) {
-    if (await entryAt(join(gitDir, name))) throw new VerdalError('git-merge-unfinished');
-  }
 }
 
 /** Links are recorded as links, and what is gone as deleted. */
@@ -47,7 +45,7 @@ async function stage(repository: GuardedRepository, paths: readonly string[]): P
   const args = ['update-index', '--add', '--remove', '-z', '--stdin'];
   const input = ordered.map(({ path }) => `${path}\0`).join('');
   const { code, stderr } = await repository.run(args, { input });
-  if (code !== 0) throw fileChanged(stderr);
+  if (code !== 0) throw writeFailure(stderr, FILE_CHANGED);
 }
 
 async function headCommit(repository: GuardedRepository): Promise<string | null> {
@@ -71,8 +69,9 @@ async function selectedTree(
   await repository.output(['read-tree', parent ?? '--empty'], { env });
   const args = ['update-index', '--add', '-z', '--index-info'];
   const { code, stderr } = await repository.run(args, { env, input: goneFirst.join('') });
-  if (code !== 0) throw fileChanged(stderr);
-  return (await repository.output(['write-tree'], { env })).trim();
+  if (code !== 0) throw writeFailure(stderr, FILE_CHANGED);
+  // A partial clone lacks files that nobody has looked at; they stay as they were recorded.
+  return (await repository.output(['write-tree', '--missing-ok'], { env })).trim();
 }
 
 /** The mode and id of every staged file. */
@@ -115,8 +114,4 @@ function author(): Readonly<Record<string, string>> {
     GIT_COMMITTER_NAME: name,
     GIT_COMMITTER_EMAIL: email,
   };
-}
-
-function fileChanged(reason: string): VerdalError {
-  return new VerdalError('git-commit-file-changed', undefined, { cause: new Error(reason.trim()) });
 }

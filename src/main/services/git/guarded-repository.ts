@@ -5,9 +5,10 @@
  * beside links to the repository's objects and branches. What the user has set up for all of their
  * repositories counts as ever.
  */
-import { cp, mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { copyFile, cp, mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
+import { tolerateMissing } from '../../../shared/node/file-errors.ts';
 import { describeRepository, type RepositoryDescription } from './describe-repository.ts';
 import { configText, harmless, type RepositorySetting } from './repository-settings.ts';
 import {
@@ -22,7 +23,7 @@ import {
 const WITHHELD = /^(?:config(?:\.worktree)?|hooks|.*\.lock)$/;
 /** Git may be about to create them. */
 const FOLDERS: readonly string[] = ['objects', 'refs', 'logs', 'info'];
-const FILES: readonly string[] = ['packed-refs', 'shallow'];
+const FILES: readonly string[] = ['HEAD', 'packed-refs', 'shallow'];
 
 const SPARE_INDEX = 'spare-index';
 
@@ -126,14 +127,15 @@ export class GuardedRepository implements AsyncDisposable {
 
   async #lay(settings: readonly RepositorySetting[]): Promise<void> {
     const { commonDir } = this;
-    await Promise.all(FOLDERS.map(name => mkdir(join(commonDir, name), { recursive: true })));
+    // Where nobody can write, what is there can still be read.
+    const make = (name: string) =>
+      mkdir(join(commonDir, name), { recursive: true }).catch(() => {});
+    await Promise.all(FOLDERS.map(make));
     const shared = new Set([...(await readdir(commonDir)), ...FILES]);
-    const link = (name: string) =>
-      // Windows lets everybody link folders like this; elsewhere the kind doesn't count.
-      symlink(join(commonDir, name), join(this.#privateDir, name), 'junction');
+    const share = (name: string) => shareEntry(join(commonDir, name), join(this.#privateDir, name));
     await Promise.all([
       writeFile(join(this.#privateDir, 'config'), configText(settings)),
-      ...[...shared].filter(name => !WITHHELD.test(name)).map(link),
+      ...[...shared].filter(name => !WITHHELD.test(name)).map(share),
     ]);
   }
 
@@ -144,5 +146,15 @@ export class GuardedRepository implements AsyncDisposable {
       const kept = { recursive: true, force: false };
       await cp(join(this.#privateDir, folder.name), join(this.commonDir, folder.name), kept);
     }
+  }
+}
+
+/** Windows lets everybody link folders, but not files: git reads a copy of the few that count. */
+async function shareEntry(original: string, place: string): Promise<void> {
+  if (process.platform === 'win32' && FILES.includes(basename(original))) {
+    await copyFile(original, place).catch(tolerateMissing);
+  } else {
+    // Elsewhere the kind doesn't count.
+    await symlink(original, place, 'junction');
   }
 }

@@ -22,13 +22,16 @@ test('lists what differs from the last commit, whatever is staged', async () => 
     'unlisted.txt': 'same\n',
     'sub/имя с пробелом.txt': 'a\n',
     '.gitignore': 'ignored\n',
+    ignores: 'elsewhere\n',
   });
+  git('config', 'core.excludesFile', 'ignores');
   write({
     'changed.txt': 'one\n2\nthree\n',
     'ends.txt': 'one\r\ntwo\r\n',
     'staged.txt': 'new\n',
     'untracked.txt': 'new\n',
     ignored: 'x',
+    elsewhere: 'x',
     'node_modules/a/index.js': 'x',
     'sub/имя с пробелом.txt': 'b\n',
   });

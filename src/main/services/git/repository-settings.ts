@@ -13,9 +13,9 @@ const SAFE_KEYS: readonly RegExp[] = [
   /^(?:gui|lfs)\.[a-z0-9]+$/,
 ];
 
-/** Without these git would read the files of the repository wrongly, or write too many. */
+/** Without these git would read the repository wrongly, write too many files, or lock others out. */
 const LAYOUT_KEYS =
-  /^(?:extensions\.(?!partialclone$).+|core\.sparsecheckout(?:cone)?|index\.sparse)$/;
+  /^(?:extensions\.(?!partialclone$).+|core\.(?:(?:excludes|attributes)file|sharedrepository|sparsecheckout(?:cone)?)|index\.sparse)$/;
 /** Where the files are is told to git with every command. */
 const TOLD_OTHERWISE: readonly string[] = ['core.bare', 'extensions.worktreeconfig'];
 

@@ -1,6 +1,15 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import {
   repositoryAt,
   testRepository,
@@ -110,6 +119,70 @@ test('switches branches and takes along what the switch does not touch', async (
   await expect(createBranch(root, 'main', null)).rejects.toThrow('git-branch-exists');
   await expect(createBranch(root, 'new', 'gone')).rejects.toThrow('git-branch-not-found');
   await expect(checkoutBranch(root, 'gone')).rejects.toThrow('git-branch-not-found');
+});
+
+test.each<[name: string, failure: string, prepare: (root: string) => void]>([
+  [
+    'in the middle of a merge',
+    'git-merge-unfinished',
+    root => repositoryAt(root).git('merge', '--quiet', '--no-ff', '--no-commit', 'other'),
+  ],
+  [
+    'in the middle of a rebase',
+    'git-merge-unfinished',
+    root => repositoryAt(root).git('rebase', '--quiet', '--root', '--exec=false'),
+  ],
+  [
+    'while another git is at work',
+    'git-locked',
+    root => repositoryAt(root).write({ '.git/index.lock': '' }),
+  ],
+])('switches no branch %s', async (_, failure, prepare) => {
+  const { root, git, write } = testRepository({ a: '1\n' });
+  git('branch', 'third');
+  git('checkout', '--quiet', '-b', 'other');
+  write({ a: '2\n' });
+  git('commit', '--quiet', '--all', '--message=Two');
+  git('checkout', '--quiet', 'main');
+  try {
+    prepare(root);
+  } catch {
+    // A rebase that stops is a failure to git.
+  }
+  const before = git('status');
+  await expect(checkoutBranch(root, 'third')).rejects.toThrow(failure);
+  await expect(createBranch(root, 'new', null)).rejects.toThrow(failure);
+  expect(git('status')).toBe(before);
+});
+
+test('commits in a partial clone, and switches to no branch whose files it lacks', async () => {
+  const source = testRepository({ a: '1\n', b: 'b\n' });
+  source.git('checkout', '--quiet', '-b', 'other');
+  source.write({ a: '2\n' });
+  source.git('commit', '--quiet', '--all', '--message=Two');
+  source.git('checkout', '--quiet', 'main');
+  source.git('config', 'uploadpack.allowFilter', 'true');
+  const { root, git, write } = repositoryAt(realpathSync(temporaryFolder()));
+  const sparse = ['--filter=blob:none', '--no-checkout'];
+  git('clone', '--quiet', ...sparse, `file://${source.root}`, '.');
+  git('sparse-checkout', 'set', '--no-cone', '/a');
+  git('checkout', '--quiet', 'main');
+  git('branch', '--quiet', 'other', 'origin/other');
+  write({ a: '3\n' });
+
+  await commitFiles(root, 'Three', ['a']);
+  expect(git('ls-tree', '--name-only', 'HEAD')).toBe('a\nb');
+  await expect(checkoutBranch(root, 'other')).rejects.toThrow('git-files-missing');
+  await expect(createBranch(root, 'new', 'other')).rejects.toThrow('git-files-missing');
+  expect(git('status', '--porcelain')).toBe('');
+});
+
+test('keeps a shared repository open to its group', async () => {
+  const { root, git, write } = testRepository({ a: '1\n' });
+  git('config', 'core.sharedRepository', 'group');
+  write({ a: '2\n' });
+  await commitFiles(root, 'Two', ['a']);
+  expect(statSync(join(root, '.git/refs/heads/main')).mode & 0o060).toBe(0o060);
 });
 
 test('names the branch of a repository without a commit, and none where HEAD stands alone', async () => {

@@ -1,8 +1,10 @@
 /** What every change to a repository keeps to. */
+import { join } from 'node:path';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { pathCaseKey } from '../files/paths.ts';
 import { GuardedRepository } from './guarded-repository.ts';
+import { entryAt } from './working-file.ts';
 
 const mutations = new SerialQueue();
 
@@ -26,4 +28,24 @@ const FILTER = /^filter\..+\.(?:clean|smudge|process)$/s;
 export function assertFiltersKnown({ settings }: GuardedRepository): void {
   const filter = settings.find(([name]) => FILTER.test(name));
   if (filter) throw new VerdalError('git-config-refused', `git-config-refused: ${filter[0]}`);
+}
+
+/** Git keeps there what the commit that ends such work has to continue. */
+export const MERGING: readonly string[] = ['MERGE_HEAD', 'CHERRY_PICK_HEAD', 'REVERT_HEAD'];
+export const REBASING: readonly string[] = ['rebase-merge', 'rebase-apply'];
+
+export async function assertNothingUnfinished(
+  { gitDir }: GuardedRepository,
+  works: readonly string[],
+): Promise<void> {
+  for (const name of works) {
+    if (await entryAt(join(gitDir, name))) throw new VerdalError('git-merge-unfinished');
+  }
+}
+
+/** Why git refused to write; the code counts unless somebody else is writing there. */
+export function writeFailure(stderr: string, code?: string): Error {
+  const reason = new Error(stderr.trim());
+  const known = /\.lock': File exists/.test(stderr) ? 'git-locked' : code;
+  return known === undefined ? reason : new VerdalError(known, undefined, { cause: reason });
 }
