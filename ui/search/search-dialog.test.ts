@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { chat } from '../../test/support/records/chat-records.ts';
 import { openMainLayout } from '../../test/support/window/main-layout.ts';
+import type { ScriptedWindow } from '../../test/support/window/scripted-window.ts';
+
+declare const scripted: ScriptedWindow;
 
 const hit = (chatId: string, messageId: string) => ({
   chatId,
@@ -63,4 +66,17 @@ test('in a large profile Enter opens what was typed, not what was found before',
     field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
   });
   await expect.poll(async () => (await state()).activeChatId).toBe('c1799');
+});
+
+test('Enter opens the chosen chat of a large profile while an agent changes another', async () => {
+  const chats = Array.from({ length: 3000 }, (_, i) => chat(`c${i}`, { updatedAt: i }));
+  const { page, options, state } = await openSearch(chats);
+  await options().toHaveLength(8);
+  await page.keyboard.press('ArrowDown');
+  await page.getByRole('combobox').evaluate(async field => {
+    scripted.app.store.patch(({ chats }) => ({ chats: [...chats] }));
+    await Promise.resolve();
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  });
+  await expect.poll(async () => (await state()).activeChatId).toBe('c2998');
 });

@@ -57,7 +57,9 @@ function SearchDialog() {
     scope,
     place,
   });
-  const active = results.find(({ id }) => id === activeId) ?? results[0];
+  const activeOf = (found: readonly SearchResult[]) =>
+    found.find(({ id }) => id === activeId) ?? found[0];
+  const active = activeOf(results);
 
   // Something else is asked for: its first answer counts again.
   const change = <Value,>(set: (value: Value) => void) => {
@@ -99,7 +101,7 @@ function SearchDialog() {
       if (next) activate(next.id);
       return;
     }
-    const chosen = busy ? resultsNow()[0] : active;
+    const chosen = busy ? activeOf(resultsNow()) : active;
     if (chosen) open(chosen);
     else setEntered(true);
   };
