@@ -2,15 +2,15 @@
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import { isListed } from '../../domain/chats/chat-rules.ts';
 import { isUntitled } from '../../domain/chats/chat-titles.ts';
-import { decisionTitle } from '../../domain/decisions/decision-rules.ts';
 import type { Decision } from '../../domain/decisions/decisions.ts';
 import { lastSegment } from '../../domain/files/file-names.ts';
 import type { MessageSearchHit } from '../../domain/search/message-search.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import type { AppState } from '../app/app-state.ts';
+import { askingChatText, decisionLabel } from '../decisions/decision-texts.ts';
+import { pendingDecisions } from '../decisions/inbox-order.ts';
 import { deriveProjects, type ProjectEntry } from '../projects/derive-projects.ts';
 import { serverDisplayName, serverKind } from '../servers/server-names.ts';
-import { actionCodeText } from '../texts/permission-texts.ts';
 import { chatTitleText } from '../texts/title-texts.ts';
 import type { Translator } from '../texts/translator.ts';
 
@@ -55,22 +55,19 @@ type Searched = Pick<
 >;
 
 export function searchEntries(t: Translator, state: Searched): readonly SearchEntry[] {
-  const { settings, decisions, decisionsHeld } = state;
+  const { settings } = state;
   const places = placesOf(t, state.remoteConnections);
   const chats = state.chats.filter(isListed);
-  const held = new Set(decisionsHeld.map(({ id }) => id));
   return [
     ...chats.map(chat => chatEntry(t, chat, places)),
     ...deriveProjects(chats, settings.projects, settings.chatProjects).map(project =>
       projectEntry(project, places),
     ),
-    ...decisions.open
-      .filter(({ id }) => !held.has(id))
-      .map(decision => decisionEntry(t, decision, places)),
+    ...pendingDecisions(state).map(decision => decisionEntry(t, decision, places)),
   ];
 }
 
-type Places = ReadonlyMap<string | undefined, SearchPlace>;
+type Places = ReadonlyMap<string, SearchPlace>;
 
 function placesOf(t: Translator, connections: readonly RemoteConnectionInfo[]): Places {
   return new Map(
@@ -108,20 +105,16 @@ function projectEntry(project: ProjectEntry, places: Places): SearchEntry {
     names: [name],
     body: path,
     detail: remote ? '' : paths,
-    place: places.get(remote?.connectionId) ?? null,
+    place: remote ? serverPlace(places, remote.connectionId) : null,
     updatedAt,
     target: { kind: 'project', path },
   };
 }
 
 function decisionEntry(t: Translator, decision: Decision, places: Places): SearchEntry {
-  const { id, kind, askedAt, chatTitleLabel: titleLabel } = decision;
-  const stored = decisionTitle(decision);
-  const title = kind === 'permission' ? actionCodeText(t, stored) : stored;
-  const chatTitle = chatTitleText(t, {
-    title: decision.chatTitle,
-    ...(titleLabel && { titleLabel }),
-  });
+  const { id, askedAt } = decision;
+  const title = decisionLabel(t, decision);
+  const chatTitle = askingChatText(t, decision);
   return {
     id: `decision:${id}`,
     kind: 'decision',
@@ -136,5 +129,10 @@ function decisionEntry(t: Translator, decision: Decision, places: Places): Searc
 }
 
 function placeIn(places: Places, target: Decision['executionTarget']): SearchPlace | null {
-  return target?.kind === 'remote' ? (places.get(target.connectionId) ?? null) : null;
+  return target?.kind === 'remote' ? serverPlace(places, target.connectionId) : null;
+}
+
+/** What runs on a server that was taken away is still not on this computer. */
+function serverPlace(places: Places, id: string): SearchPlace {
+  return places.get(id) ?? { id, name: id, icon: 'server' };
 }

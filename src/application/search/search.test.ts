@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { chat } from '../../../test/support/records/chat-records.ts';
 import { openScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { INITIAL_APP_STATE } from '../app/app-state.ts';
 import { makeTranslator } from '../texts/translator.ts';
 import { matchedRange } from './matched-range.ts';
@@ -45,6 +46,13 @@ test('of each kind a few are shown, more when only that kind is wanted, and the 
   const chats = Array.from({ length: 300 }, (_, i) => chat(`c${i}`, { updatedAt: i }));
   expect(found(chats, {}, [])).toEqual([9, 8, 7, 6, 5, 4, 3, 2].map(i => `chat:c29${i}`));
   expect(found(chats, { query: 'c', scope: 'chat' }, [])).toHaveLength(50);
+});
+
+test('a chat on a server that was taken away is not found on this computer', () => {
+  const executionTarget = { kind: 'remote', connectionId: 'gone', directory: '/work' } as const;
+  const chats = [chat('far', { settings: { ...DEFAULT_TASK_SETTINGS, executionTarget } })];
+  expect(found(chats, { place: 'local' }, [])).toEqual([]);
+  expect(found(chats, { place: 'gone' }, [])).toEqual(['chat:far']);
 });
 
 test.each([
