@@ -61,8 +61,11 @@ export function useChatMenu({ onRename, onLeave }: ChatMenuOptions = {}) {
         id: 'export',
         label: t('chats.export'),
         icon: 'download',
+        // It may get its title while its history is read.
         run: () =>
-          fileActions.exportChat(id, messages => chatDocument(t, chatTitleText(t, chat), messages)),
+          fileActions.exportChat(id, (now, messages) =>
+            chatDocument(t, chatTitleText(t, now), messages),
+          ),
       },
       {
         id: 'archive',

@@ -12,6 +12,7 @@ import type { ChatDocument } from '../chats/export/chat-markdown.ts';
 import { chatById } from '../chats/stored-chats.ts';
 
 type Attachments = readonly AttachmentRef[];
+type DocumentOf = (chat: ChatRecord, messages: readonly MessageRecord[]) => ChatDocument;
 
 export class FileActions {
   readonly #deps: ControllerDeps;
@@ -65,11 +66,8 @@ export class FileActions {
     return this.#once(`save ${path}`, false, () => this.#save(path));
   }
 
-  /** Asks where the chat shall be saved as the document that is made of its messages. */
-  async exportChat(
-    chatId: string,
-    documentOf: (messages: readonly MessageRecord[]) => ChatDocument,
-  ): Promise<void> {
+  /** Asks where the chat shall be saved as the document that is made of it and its messages. */
+  async exportChat(chatId: string, documentOf: DocumentOf): Promise<void> {
     const { store, history } = this.#deps;
     await this.#once(`export ${chatId}`, undefined, async () => {
       await history.load(chatId);
@@ -116,14 +114,14 @@ export class FileActions {
 
   async #saveDocument(
     { messages, messageErrors }: AppState,
-    { id, revertedFrom }: ChatRecord,
-    documentOf: (messages: readonly MessageRecord[]) => ChatDocument,
+    chat: ChatRecord,
+    documentOf: DocumentOf,
   ): Promise<void> {
     const { ports, toasts, localPlace } = this.#deps;
-    const feed = messages[id];
-    if (!feed || messageErrors[id] !== undefined)
+    const feed = messages[chat.id];
+    if (!feed || messageErrors[chat.id] !== undefined)
       return toasts.toastKey('chat.loadFailed', 'error');
-    const { name, text } = documentOf(visibleMessages(feed, revertedFrom));
+    const { name, text } = documentOf(chat, visibleMessages(feed, chat.revertedFrom));
     const path = await toasts.guarded(ports.files.saveText(name, text), null);
     if (path === null) return;
     if (localPlace) toasts.toastKey('chats.exported', 'info', { path });
