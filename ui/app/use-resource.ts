@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { type ResourceRequest, useRequest } from './resource-request.ts';
 
 export interface ResourceState<Value> {
@@ -78,9 +78,10 @@ export function useResource<Value>(
     };
   }, [request, paused, reuseOnResume]);
 
-  const shown = shownState(state, request);
+  const { value, error, ...shown } = shownState(state, request);
+  const loading = shown.loading && !paused;
   const reload = useCallback(() => setRevision(last => last + 1), []);
-  return { ...shown, loading: shown.loading && !paused, reload };
+  return useMemo(() => ({ value, error, loading, reload }), [value, error, loading, reload]);
 }
 
 function shownState<Value>(

@@ -5,6 +5,7 @@
 import type { ComponentType } from 'react';
 import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
 import { hasFreeQuota } from '../../src/domain/models/model-choice.ts';
+import { isolationLevelsFor } from '../../src/domain/tasks/task-defaults.ts';
 import type { IconName } from '../kit/icon-paths.ts';
 import { AboutSection } from './about/about-section.tsx';
 import { FoldersSection } from './access/folders-section.tsx';
@@ -99,19 +100,37 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'access',
     icon: 'shield',
     component: IsolationSection,
-    search: ({ state }) => [
-      'settings.isolation.groupIsolation',
-      'settings.isolation.groupNetwork',
-      state.settings.defaultTask.network.mode === 'allowlist' && 'network.addDomain',
-      'settings.isolation.recreate',
-      'settings.harness.title',
-    ],
+    search: ({ capabilities: { executionPlatform }, state }) => {
+      const levels = isolationLevelsFor(executionPlatform);
+      const hasMachine = levels.includes('vm');
+      return [
+        'settings.isolation.groupIsolation',
+        'settings.isolation.default',
+        'settings.isolation.groupNetwork',
+        'settings.isolation.network',
+        'settings.isolation.groupMaintenance',
+        'settings.isolation.recreate',
+        'settings.harness.title',
+        ...levels.map(level => `isolation.${level}` as const),
+        'network.routerOnly',
+        'network.allowlist',
+        'network.full',
+        state.settings.defaultTask.network.mode === 'allowlist' && 'network.addDomain',
+        hasMachine && 'settings.isolation.groupResources',
+        hasMachine && 'settings.isolation.cpu',
+        hasMachine && 'settings.isolation.memory',
+        hasMachine && 'settings.isolation.disk',
+      ];
+    },
   },
   folders: {
     group: 'access',
     icon: 'folder',
     component: FoldersSection,
-    search: () => ['settings.folders.granted'],
+    search: ({ loaded: { folders } }) => [
+      'settings.folders.granted',
+      Boolean(folders.value?.length) && 'settings.folders.revoke',
+    ],
   },
   appearance: {
     group: 'app',
@@ -122,6 +141,7 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
       'settings.appearance.density',
       'settings.appearance.language',
       'settings.appearance.stepDetails',
+      'settings.appearance.gitSummary',
     ],
   },
   archive: {

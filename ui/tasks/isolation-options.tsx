@@ -1,7 +1,7 @@
 /** The levels of isolation that a platform has, with what each of them means there. */
 import type { ClientPlatform } from '../../src/application/ports/capabilities.ts';
-import { isolationAvailableOn } from '../../src/domain/tasks/task-defaults.ts';
-import { ISOLATION_LEVELS, type Isolation } from '../../src/domain/tasks/task-settings.ts';
+import { isolationLevelsFor } from '../../src/domain/tasks/task-defaults.ts';
+import type { Isolation } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
 import { Badge } from '../kit/status-marks.tsx';
 import { OptionGroup } from './option-group.tsx';
@@ -19,7 +19,7 @@ interface IsolationOptionsProps {
 
 export function IsolationOptions({ platform, missing, ...group }: IsolationOptionsProps) {
   const t = useT();
-  const levels = ISOLATION_LEVELS.filter(level => isolationAvailableOn(level, platform));
+  const levels = isolationLevelsFor(platform);
   const descriptions = {
     vm: 'isolation.vm.desc',
     process: `isolation.process.desc.${platform}`,

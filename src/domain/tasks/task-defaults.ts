@@ -4,6 +4,7 @@ import {
   DEFAULT_REASONING_EFFORT,
   DEFAULT_SUBAGENTS,
   DEFAULT_TASK_SETTINGS,
+  ISOLATION_LEVELS,
   type Isolation,
   type NetworkMode,
   REMOTE_TARN_MODEL_PREFIX,
@@ -23,6 +24,10 @@ export function withIsolation(settings: TaskSettings, isolation: Isolation): Tas
 /** Only Windows has the virtual machine. */
 export function isolationAvailableOn(isolation: Isolation, os: string): boolean {
   return isolation !== 'vm' || os === 'win32';
+}
+
+export function isolationLevelsFor(os: string): readonly Isolation[] {
+  return ISOLATION_LEVELS.filter(level => isolationAvailableOn(level, os));
 }
 
 export function defaultIsolationFor(_os: string): Isolation {

@@ -4,24 +4,22 @@ import { errorMessageText } from '../../../src/application/texts/error-texts.ts'
 import { pluralForm } from '../../../src/application/texts/language-forms.ts';
 import type { ChatRecord } from '../../../src/domain/chats/chat-records.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
-import { useApp, useStore } from '../../app/app-context.tsx';
-import { useResource } from '../../app/use-resource.ts';
+import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { RetryCallout } from '../../chats/retry-callout.tsx';
 import { Button } from '../../kit/button.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import { LoadingBox } from '../../kit/loading-box.tsx';
+import { useLoadedSettings } from '../dialog/loaded-settings.tsx';
 import { Item, ItemList } from '../parts/item-list.tsx';
 import { SettingsGroup } from '../parts/settings-group.tsx';
 import { FolderRevocation } from './folder-revocation.tsx';
 
 export function FoldersSection() {
   const t = useT();
-  const { ports } = useApp();
-  const folders = useResource(() => ports.folders.list(), [ports], { keep: true });
+  const { value: paths, error, reload } = useLoadedSettings().folders;
   const chats = useStore(state => state.chats);
   const [leaving, setLeaving] = useState<string | null>(null);
-  const { value: paths, error, reload } = folders;
   return (
     <SettingsGroup
       title={t('settings.folders.granted')}

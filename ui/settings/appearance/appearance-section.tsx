@@ -2,6 +2,7 @@
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Select, type SelectOption } from '../../kit/select.tsx';
+import { Switch } from '../../kit/switch.tsx';
 import { SettingRow } from '../parts/setting-row.tsx';
 
 const THEMES = ['system', 'light', 'dark'] as const;
@@ -47,6 +48,12 @@ export function AppearanceSection() {
         }))}
         stored={stored.stepDetails}
         onChange={stepDetails => settings.patchSettings({ stepDetails })}
+      />
+      <Switch
+        label={t('settings.appearance.gitSummary')}
+        description={t('settings.appearance.gitSummaryHint')}
+        checked={!stored.hideGitSummary}
+        onChange={shown => settings.patchSettings({ hideGitSummary: !shown })}
       />
     </>
   );

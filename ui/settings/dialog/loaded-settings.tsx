@@ -4,10 +4,12 @@
  */
 import { createContext, type ReactNode, useContext, useMemo } from 'react';
 import type { SettingsSectionId } from '../../../src/application/settings/settings-sections.ts';
+import { type GrantedFolders, useGrantedFolders } from '../access/use-granted-folders.ts';
 import { type UsageOfPeriod, useUsageOfPeriod } from '../usage/use-usage-of-period.ts';
 
 export interface LoadedSettings {
   readonly usage: UsageOfPeriod;
+  readonly folders: GrantedFolders;
 }
 
 const LoadedSettingsContext = createContext<LoadedSettings | null>(null);
@@ -15,12 +17,13 @@ const LoadedSettingsContext = createContext<LoadedSettings | null>(null);
 /** Loads only what the shown section or the query needs. */
 export function useLoadSettings(section: SettingsSectionId, query: string): LoadedSettings {
   const usage = useUsageOfPeriod(section === 'usage', query);
-  return useMemo(() => ({ usage }), [usage]);
+  const folders = useGrantedFolders(section === 'folders', query);
+  return useMemo(() => ({ usage, folders }), [usage, folders]);
 }
 
 /** Something that the query may still find is on its way. */
-export function isLoading({ usage }: LoadedSettings): boolean {
-  return usage.resource.loading;
+export function isLoading({ usage, folders }: LoadedSettings): boolean {
+  return usage.resource.loading || folders.loading;
 }
 
 export function LoadedSettingsProvider({

@@ -43,12 +43,15 @@ const credits = {
   },
 };
 
+const FOLDERS = ['/home/me/Work'];
+
 const LOADED: LoadedSettings = {
   usage: {
     range: '30d',
     setRange() {},
     resource: { value: usage, error: null, loading: false, reload() {} },
   },
+  folders: { value: FOLDERS, error: null, loading: false, reload() {} },
 };
 
 const desktop = desktopCapabilities('linux');
@@ -64,6 +67,7 @@ async function show(place: keyof typeof CAPABILITIES, answers: Answers = {}): Pr
       'balance.snapshot': { balance: credits, router: { kind: 'online' }, fetchedAt: 1 },
       'catalog.list': [routerModel('large')],
       'usage.summary': usage,
+      'folders.list': FOLDERS,
       'usage.device': { today: 1, week: 2, month: 3, total: 4 },
       'settings.load': { language: 'en' },
       'agent.listChats': [

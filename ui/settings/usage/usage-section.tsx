@@ -4,8 +4,8 @@ import { compactCount, formatRoubles } from '../../../src/application/texts/form
 import type { UsageRange, UsageSummary } from '../../../src/domain/account/usage-summary.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { usePluralForm, useT } from '../../app/use-t.ts';
+import { RetryCallout } from '../../chats/retry-callout.tsx';
 import { Button } from '../../kit/button.tsx';
-import { Callout } from '../../kit/callout.tsx';
 import { classNames } from '../../kit/class-names.ts';
 import { Select } from '../../kit/select.tsx';
 import { useLoadedSettings } from '../dialog/loaded-settings.tsx';
@@ -30,17 +30,9 @@ export function UsageSection() {
       {summary && <UsageChart summary={summary} />}
       {!summary && !error && <p className="usage-note">{t('usage.loading')}</p>}
       {error !== null && (
-        <Callout
-          tone="err"
-          title={t('usage.failed')}
-          actions={
-            <Button size="sm" icon="refresh" onClick={resource.reload}>
-              {t('common.retry')}
-            </Button>
-          }
-        >
+        <RetryCallout title={t('usage.failed')} icon="refresh" retry={resource.reload}>
           {errorMessageText(t, error)}
-        </Callout>
+        </RetryCallout>
       )}
       <DeviceSpending />
       {summary?.tasks === 0 && <p className="usage-note">{t('usage.empty')}</p>}

@@ -26,15 +26,12 @@ export function useUsageOfPeriod(isShown: boolean, query: string): UsageOfPeriod
   const range = isShown ? chosen : USUAL_PERIOD;
   const isMeant =
     matchesQuery(t('usage.byModel'), query) || matchesQuery(t('usage.topTasks'), query);
-  const { value, error, loading, reload } = useResource(
-    () => auth.usageSummary(range),
-    [range, account],
-    { keep: true, scope: account, paused: !isShown && !isMeant },
-  );
-  return useMemo(
-    () => ({ range, setRange, resource: { value, error, loading, reload } }),
-    [range, value, error, loading, reload],
-  );
+  const resource = useResource(() => auth.usageSummary(range), [range, account], {
+    keep: true,
+    scope: account,
+    paused: !isShown && !isMeant,
+  });
+  return useMemo(() => ({ range, setRange, resource }), [range, resource]);
 }
 
 /** Whose spending it is. */
