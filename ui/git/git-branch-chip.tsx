@@ -115,6 +115,7 @@ function BranchChoice({ list, onSwitch, onCreate }: BranchChoiceProps) {
         onQuery={setQuery}
         onFirstResult={() => found[0] && onSwitch(found[0])}
       />
+      <h2 className="task-popover-title">{t('git.branch.list')}</h2>
       {found.length > 0 ? (
         <div role="menu" aria-label={t('git.branch.list')} className="task-popover-list">
           {found.map(branch => (

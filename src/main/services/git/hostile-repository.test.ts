@@ -1,5 +1,5 @@
 /** Whoever writes a folder can write its repository too: nothing that it names may ever run. */
-import { chmodSync, chownSync, existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { chmodSync, chownSync, existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
@@ -162,6 +162,12 @@ echo pointer`;
     expect(git('cat-file', 'blob', `HEAD:${file}`)).toBe('pointer');
   }
   expect(readdirSync(join(root, '.git/large'))).toStrictEqual(['a.bin', 'b.bin']);
+
+  rmSync(filter);
+  write({ 'c.bin': 'a lot' });
+  await expect(commitFiles(root, 'Large', ['c.bin'])).rejects.toThrow(
+    "clean filter 'large' failed",
+  );
 });
 
 test.runIf(process.getuid?.() === 0)(

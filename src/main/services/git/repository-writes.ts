@@ -43,9 +43,13 @@ export async function assertNothingUnfinished(
   }
 }
 
-/** Why git refused to write; the code counts unless somebody else is writing there. */
+/** A full or protected disk, or a filter that fails: git's own words tell more than any code. */
+const NOT_WRITTEN = /failed to insert into database|filter .* failed/;
+
+/** Why git refused a change. The code counts unless something else kept git from writing. */
 export function writeFailure(stderr: string, code?: string): Error {
   const reason = new Error(stderr.trim());
   const known = /\.lock': File exists/.test(stderr) ? 'git-locked' : code;
-  return known === undefined ? reason : new VerdalError(known, undefined, { cause: reason });
+  if (known === undefined || NOT_WRITTEN.test(stderr)) return reason;
+  return new VerdalError(known, undefined, { cause: reason });
 }
