@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { modelUsableByAgent } from '../../../src/domain/models/model-choice.ts';
 import {
   AGENT_DESCRIPTION_MAX,
@@ -17,6 +17,7 @@ import { Switch } from '../../kit/switch.tsx';
 import { TextArea } from '../../kit/text-area.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 import { OptionGroup } from '../../tasks/option-group.tsx';
+import { Labelled } from '../parts/labelled.tsx';
 import { AgentLimits } from './agent-limits.tsx';
 import './agent-editor.css';
 
@@ -148,17 +149,5 @@ function ModelFields({ agent, onChange }: ModelFieldsProps) {
         />
       </Labelled>
     </>
-  );
-}
-
-/** The control names itself. */
-function Labelled({ label, children }: { readonly label: string; readonly children: ReactNode }) {
-  return (
-    <div className="field">
-      <span className="field-label" aria-hidden="true">
-        {label}
-      </span>
-      {children}
-    </div>
   );
 }

@@ -20,6 +20,7 @@ import { Dialog } from '../../kit/overlays/dialog.tsx';
 import { Select } from '../../kit/select.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 import { FIELD_EXAMPLES } from '../parts/field-examples.ts';
+import { Labelled } from '../parts/labelled.tsx';
 import { CommandTemplate } from './command-template.tsx';
 import { CommandTrial } from './command-trial.tsx';
 
@@ -112,9 +113,8 @@ function CommandSwitches({ command, onChange }: CommandSwitchesProps) {
   };
   return (
     <>
-      <div>
+      <Labelled label={t('commands.agent')}>
         <Select
-          visibleLabel
           label={t('commands.agent')}
           value={command.agent ?? ''}
           options={[
@@ -125,16 +125,15 @@ function CommandSwitches({ command, onChange }: CommandSwitchesProps) {
           ]}
           onChange={agent => choose('agent', agent)}
         />
-      </div>
-      <div>
+      </Labelled>
+      <Labelled label={t('commands.model')}>
         <Select
-          visibleLabel
           label={t('commands.model')}
           value={command.modelId ?? ''}
           options={[keep, ...models.map(({ id, name }) => ({ value: id, label: name }))]}
           onChange={modelId => choose('modelId', modelId)}
         />
-      </div>
+      </Labelled>
     </>
   );
 }
