@@ -9,5 +9,5 @@ export function matchesQuery(text: string, query: string): boolean {
 
 /** Two texts that a reader takes for the same. */
 export function normalized(text: string): string {
-  return text.toLocaleLowerCase('ru').replaceAll('ё', 'е').replace(/\s+/g, ' ').trim();
+  return text.toLowerCase().replaceAll('ё', 'е').replace(/\s+/g, ' ').trim();
 }
