@@ -1,9 +1,9 @@
 import type { MouseEvent } from 'react';
+import { folderName } from '../../../src/application/projects/derive-projects.ts';
 import { serverDisplayName, serverKind } from '../../../src/application/servers/server-names.ts';
 import { relativeTimeText } from '../../../src/application/texts/formats.ts';
 import { chatTitleText } from '../../../src/application/texts/title-texts.ts';
 import type { ChatRecord } from '../../../src/domain/chats/chat-records.ts';
-import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { chatProjectPath, projectKey } from '../../../src/domain/projects/projects.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
@@ -135,7 +135,7 @@ function ChatProject({ chat }: { readonly chat: ChatRecord }) {
     ({ settings }) => settings.projects.find(project => projectKey(project) === key)?.name,
   );
   if (key === null) return <span className="chat-table-project">{t('chats.noProject')}</span>;
-  const text = name || lastSegment(key) || key;
+  const text = name || folderName(key);
   return (
     <IconLabel className="chat-table-project is-known" icon="folder" text={text} title={text} />
   );

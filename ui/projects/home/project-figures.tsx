@@ -22,7 +22,7 @@ export function ProjectFigures({ project, chats, now }: ProjectFiguresProps) {
         <Figure label={t('project.sources')}>{project.folders?.length ?? 0}</Figure>
       ) : (
         <Figure label={t('project.mode')}>
-          <AccessBadge mode={project?.mode ?? 'ro'} remote={project?.remote} />
+          <AccessBadge {...(project ?? { mode: 'ro' })} />
         </Figure>
       )}
       <Figure label={t('chats.all.title')}>{chats.length}</Figure>
@@ -39,7 +39,8 @@ export function ProjectFigures({ project, chats, now }: ProjectFiguresProps) {
   );
 }
 
-function AccessBadge({ mode, remote }: Pick<ProjectEntry, 'mode'> & { readonly remote: unknown }) {
+/** What tasks may do in a folder. A server has rules of its own. */
+export function AccessBadge({ mode, remote }: Pick<ProjectEntry, 'mode' | 'remote'>) {
   const t = useT();
   if (remote) {
     return (

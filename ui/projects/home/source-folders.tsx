@@ -1,7 +1,7 @@
 import type { TaskFolder } from '../../../src/domain/tasks/task-settings.ts';
 import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { Badge } from '../../kit/status-marks.tsx';
+import { AccessBadge } from './project-figures.tsx';
 
 /** The folders that every task of the project gets. */
 export function SourceFolders({ folders }: { readonly folders: readonly TaskFolder[] }) {
@@ -15,7 +15,7 @@ export function SourceFolders({ folders }: { readonly folders: readonly TaskFold
           <li key={path}>
             <Icon name="folder" size={14} />
             <code>{path}</code>
-            <Badge>{t(`folders.mode.${mode}`)}</Badge>
+            <AccessBadge mode={mode} />
           </li>
         ))}
       </ul>
