@@ -1,5 +1,6 @@
 /** The pages of the settings on which the user makes something, and what sets the agent of one task. */
 import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
+import { DEFAULT_LANGUAGE_TOOLS } from '../../src/domain/language-tools/language-tools.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
 import { agentProfile } from '../../test/support/agent/agent-profile.ts';
 import type { Road, Screen, Stage } from './stage.ts';
@@ -22,6 +23,8 @@ const RULES = [
 
 export const SETTINGS_SCREENS: readonly Screen[] = [
   { name: 'settings-models', open: opensSettings('models'), scrolls: '.settings-body' },
+  { name: 'settings-code', open: opensSettings('code'), scrolls: '.settings-body' },
+  { name: 'own-programs', open: addOwnProgram, scrolls: '.dialog-body' },
   { name: 'settings-agents', open: showAgents },
   { name: 'agent-editor', open: editAgent },
   { name: 'agent-rules', open: addAgentRule },
@@ -99,4 +102,20 @@ async function showRules(stage: Stage): Promise<void> {
   await app.click(t('rules.preset.tests'));
   await app.click({ css: '.rules-check input' });
   await app.type('git push origin main');
+}
+
+async function addOwnProgram(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  const formatter = {
+    id: 'order',
+    command: ['sort', '-o', '$FILE', '$FILE'],
+    extensions: ['.txt'],
+  };
+  const languageTools = { ...DEFAULT_LANGUAGE_TOOLS, formatters: [formatter] };
+  await app.call('settings.save', { defaultTask: { ...DEFAULT_TASK_SETTINGS, languageTools } });
+  await opensSettings('code')(stage);
+  await app.click(new RegExp(`^${t('settings.code.programs')}`));
+  await app.click(t('languageTools.id'));
+  await app.type('tidy');
+  await app.click(t('common.save'));
 }

@@ -10,6 +10,7 @@ import { DropArea } from '../composer/attachments/drop-area.tsx';
 import { ChatComposer } from '../composer/chat-composer.tsx';
 import { QueuedMessagesTray } from '../composer/queue/queued-messages-tray.tsx';
 import { goToRequest } from '../decisions/cards/request-keys.tsx';
+import { LanguageServerInstallBanner } from '../language-tools/language-server-install-banner.tsx';
 import { ChatBody } from './chat-body.tsx';
 import { RetryCallout } from './retry-callout.tsx';
 import { UndoDialog } from './undo/undo-dialog.tsx';
@@ -46,6 +47,7 @@ export function ChatPage({ chatId }: { readonly chatId: string }) {
           )}
           <ChatBody chatId={chatId} loadFailed={loadError !== undefined} compact={compact} />
           <div className="chat-page-column chat-page-composer">
+            <LanguageServerInstallBanner chatId={chatId} />
             <QueuedMessagesTray chatId={chatId} />
             <ChatComposer autoFocus />
           </div>

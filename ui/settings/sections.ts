@@ -14,6 +14,7 @@ import { AccountSection } from './account/account-section.tsx';
 import { AgentsSection } from './agents/agents-section.tsx';
 import { AppearanceSection } from './appearance/appearance-section.tsx';
 import { ArchiveSection } from './archive/archive-section.tsx';
+import { CodeSection } from './code/code-section.tsx';
 import { missingPresets } from './commands/command-presets.ts';
 import { CommandsSection } from './commands/commands-section.tsx';
 import { ModelsSection } from './models/models-section.tsx';
@@ -85,6 +86,19 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     icon: 'bot',
     component: AgentsSection,
     search: () => ['settings.agents.add'],
+  },
+  code: {
+    group: 'agent',
+    icon: 'fileCode',
+    component: CodeSection,
+    search: ({ capabilities }) => [
+      'languageTools.lsp',
+      'languageTools.formatters',
+      'languageTools.autoDownload',
+      capabilities.localPlace && 'settings.code.cache',
+      'settings.code.programs',
+      'settings.code.rules',
+    ],
   },
   commands: {
     group: 'agent',

@@ -1,5 +1,6 @@
 /** Which language servers a task's engine may run and fetch, and how a chat shows them. */
 
+import { equal } from '../../shared/unknown-values.ts';
 import type { LanguageServerConsent } from '../settings/settings-document.ts';
 import type { LanguageTools, TaskSettings } from '../tasks/task-settings.ts';
 import {
@@ -21,6 +22,14 @@ export const NO_LANGUAGE_CONSENT: LanguageServerConsent = { allowed: [], decline
 
 export function languageToolsOf(settings: TaskSettings): LanguageTools {
   return settings.languageTools ?? DEFAULT_LANGUAGE_TOOLS;
+}
+
+/** Whether both do the same; what is absent stands for the default. */
+export function sameLanguageTools(
+  one: LanguageTools = DEFAULT_LANGUAGE_TOOLS,
+  other: LanguageTools = DEFAULT_LANGUAGE_TOOLS,
+): boolean {
+  return equal({ autoDownload: true, ...one }, { autoDownload: true, ...other });
 }
 
 /** In the form for a server, which decides itself what it downloads. */

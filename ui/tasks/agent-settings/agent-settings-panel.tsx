@@ -10,11 +10,13 @@ import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { Popover } from '../../kit/overlays/popover.tsx';
+import { LanguageToolsEditor } from '../../language-tools/language-tools-editor.tsx';
 import { PermissionRulesDialog } from '../../permissions/permission-rules-dialog.tsx';
 import { useSettingsSectionOpener } from '../../settings/use-settings-section-opener.ts';
 import { AgentSwitches } from './agent-switches.tsx';
 import { CodeSettings } from './code-settings.tsx';
 import { DefaultsFooter } from './defaults-footer.tsx';
+import { LanguagesButton } from './languages-button.tsx';
 import { RulesButton } from './rules-button.tsx';
 import { useWaitingValue } from './use-waiting-value.ts';
 import './agent-settings-panel.css';
@@ -33,7 +35,7 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
   const defaults = useStore(state => state.settings.defaultTask);
   const openDefaults = useSettingsSectionOpener('code');
   const [open, setOpen] = useState(false);
-  const [editsRules, setEditsRules] = useState(false);
+  const [edited, setEdited] = useState<'languages' | 'rules' | null>(null);
   const trigger = useRef<HTMLButtonElement>(null);
   const parallel = useWaitingValue<number>(value => void taskSetup.setMaxParallel(chatId, value));
   const subagents = subagentsOf(settings);
@@ -85,11 +87,17 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
           }}
           onPickParallel={parallel.pick}
         />
-        <CodeSettings settings={settings} onChange={changed => void change(changed)} />
+        <CodeSettings settings={settings} onChange={changed => void change(changed)}>
+          <LanguagesButton
+            settings={settings}
+            chatId={chatId}
+            onClick={leaveFor(() => setEdited('languages'))}
+          />
+        </CodeSettings>
         <RulesButton
           rules={settings.permissionRules}
           defaults={defaults.permissionRules}
-          onClick={leaveFor(() => setEditsRules(true))}
+          onClick={leaveFor(() => setEdited('rules'))}
         />
         <DefaultsFooter
           settings={settings}
@@ -97,7 +105,17 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
           onOpenSettings={openDefaults && leaveFor(openDefaults)}
         />
       </Popover>
-      {editsRules && (
+      {edited === 'languages' && (
+        <LanguageToolsEditor
+          value={settings.languageTools}
+          settings={settings}
+          chatId={chatId}
+          remote={!runsLocally(settings.executionTarget)}
+          onSave={languageTools => void change({ languageTools })}
+          onClose={() => setEdited(null)}
+        />
+      )}
+      {edited === 'rules' && (
         <PermissionRulesDialog
           scope="chat"
           rules={settings.permissionRules ?? []}
@@ -105,7 +123,7 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
           serverTask={!runsLocally(settings.executionTarget)}
           onEditDefaults={openDefaults ?? undefined}
           onSave={permissionRules => void change({ permissionRules })}
-          onClose={() => setEditsRules(false)}
+          onClose={() => setEdited(null)}
         />
       )}
     </>

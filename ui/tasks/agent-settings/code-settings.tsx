@@ -1,35 +1,27 @@
+import type { ReactNode } from 'react';
 import type { TaskSettingsChange } from '../../../src/application/tasks/settings-change.ts';
 import { languageToolsOf } from '../../../src/domain/language-tools/language-tools.ts';
-import type { LanguageTools, TaskSettings } from '../../../src/domain/tasks/task-settings.ts';
+import type { TaskSettings } from '../../../src/domain/tasks/task-settings.ts';
 import { useT } from '../../app/use-t.ts';
-import { Switch } from '../../kit/switch.tsx';
+import { CodeSwitches } from '../../language-tools/tool-switches.tsx';
 
 interface CodeSettingsProps {
   readonly settings: TaskSettings;
   readonly onChange: (change: TaskSettingsChange) => void;
+  readonly children: ReactNode;
 }
 
 /** What happens to code that the agent has changed. */
-export function CodeSettings({ settings, onChange }: CodeSettingsProps) {
+export function CodeSettings({ settings, onChange, children }: CodeSettingsProps) {
   const t = useT();
-  const tools = languageToolsOf(settings);
-  const change = (changed: Partial<LanguageTools>) =>
-    onChange({ languageTools: { ...tools, ...changed } });
   return (
     <section className="agent-settings-group" aria-label={t('agentSettings.code')}>
       <h3>{t('agentSettings.code')}</h3>
-      <Switch
-        label={t('languageTools.lsp')}
-        description={t('languageTools.lsp.desc')}
-        checked={tools.lspEnabled}
-        onChange={lspEnabled => change({ lspEnabled })}
+      <CodeSwitches
+        tools={languageToolsOf(settings)}
+        onChange={languageTools => onChange({ languageTools })}
       />
-      <Switch
-        label={t('languageTools.formatters')}
-        description={t('languageTools.formatters.desc')}
-        checked={tools.formattersEnabled}
-        onChange={formattersEnabled => change({ formattersEnabled })}
-      />
+      {children}
     </section>
   );
 }

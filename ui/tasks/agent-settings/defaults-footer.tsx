@@ -1,5 +1,5 @@
 import type { TaskSettingsChange } from '../../../src/application/tasks/settings-change.ts';
-import { languageToolsOf } from '../../../src/domain/language-tools/language-tools.ts';
+import { sameLanguageTools } from '../../../src/domain/language-tools/language-tools.ts';
 import type { TaskSettings } from '../../../src/domain/tasks/task-settings.ts';
 import { equal } from '../../../src/shared/unknown-values.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
@@ -65,7 +65,7 @@ export function DefaultsFooter({ settings, onReset, onOpenSettings }: DefaultsFo
 
 function isLike(settings: TaskSettings, defaults: TaskSettings): boolean {
   return (
-    equal(languageToolsOf(settings), languageToolsOf(defaults)) &&
+    sameLanguageTools(settings.languageTools, defaults.languageTools) &&
     equal(settings.permissionRules ?? [], defaults.permissionRules ?? [])
   );
 }
