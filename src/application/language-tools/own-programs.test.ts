@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_LANGUAGE_TOOLS } from '../../domain/language-tools/language-tools.ts';
-import { joinCommandLine } from '../settings/command-lines.ts';
 import { type ProgramForm, withProgram } from './own-programs.ts';
 
 const FORM: ProgramForm = { kind: 'formatters', name: '', files: '', command: '' };
@@ -13,11 +12,11 @@ test.each<[string, Partial<ProgramForm>, object | undefined]>([
     {
       name: 'own',
       files: 'ts, .tsx ,js',
-      command: `own --as "two words" ${joinCommandLine(["it's", ''])} $FILE`,
+      command: `own --as "two words" $FILE`,
     },
     {
       id: 'own',
-      command: ['own', '--as', 'two words', "it's", '', '$FILE'].filter(Boolean),
+      command: ['own', '--as', 'two words', '$FILE'],
       extensions: ['.ts', '.tsx', '.js'],
     },
   ],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { splitCommandLine } from './command-lines.ts';
+import { joinCommandLine, splitCommandLine } from './command-lines.ts';
 
 test.each([
   [`run  "two words" ''`, ['run', 'two words', '']],
@@ -8,4 +8,9 @@ test.each([
   ['  ', []],
 ])('%s is split into words', (line, words) => {
   expect(splitCommandLine(line)).toEqual(words);
+});
+
+test('words that were joined are split into the same ones', () => {
+  const words = ['run', '', "it's", 'two words', '"quoted"', '$FILE'];
+  expect(splitCommandLine(joinCommandLine(words))).toEqual(words);
 });
