@@ -52,8 +52,11 @@ export function LanguageToolsEditor(props: LanguageToolsEditorProps) {
 
   useLayoutEffect(() => {
     if (refusals === 0) return;
-    own.current?.querySelector('[role="alert"]')?.scrollIntoView({ block: 'nearest' });
-    own.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
+    const find = (css: string) => own.current?.querySelector<HTMLElement>(css);
+    // What is wrong with the whole program goes before a name that is taken.
+    const problem = find('.new-program > [role="alert"]');
+    if (!problem) find('[aria-invalid="true"]')?.focus();
+    (problem ?? find('[role="alert"]'))?.scrollIntoView({ block: 'nearest' });
   }, [refusals]);
 
   const save = () => {

@@ -35,5 +35,6 @@ export function useLanguageToolStatus(
     () => value?.languages.map(view => languageServerConsentState(view, consent)) ?? null,
     [value, consent],
   );
-  return { languages, loading, failed: error !== null, refresh: reload };
+  const failed = error !== null;
+  return { languages: failed ? null : languages, loading, failed, refresh: reload };
 }
