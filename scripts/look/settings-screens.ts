@@ -24,7 +24,7 @@ const RULES = [
 export const SETTINGS_SCREENS: readonly Screen[] = [
   { name: 'settings-models', open: opensSettings('models'), scrolls: '.settings-body' },
   { name: 'settings-code', open: opensSettings('code'), scrolls: '.settings-body' },
-  { name: 'own-programs', open: addOwnProgram, scrolls: '.dialog-body' },
+  { name: 'own-programs', open: addOwnProgram, scrolls: '.dialog-body:has(> .language-tools)' },
   { name: 'settings-agents', open: showAgents },
   { name: 'agent-editor', open: editAgent },
   { name: 'agent-rules', open: addAgentRule },
@@ -89,7 +89,7 @@ async function editCommand(stage: Stage): Promise<void> {
   await app.type('"May report.docx" English');
 }
 
-async function openAgentSettings({ app, t }: Stage): Promise<void> {
+export async function openAgentSettings({ app, t }: Stage): Promise<void> {
   await app.click(new RegExp(`^${t('agentSettings.title')}: `));
 }
 

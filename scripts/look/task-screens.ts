@@ -1,8 +1,11 @@
 /** What the chips of the composer open, and what it says when nothing can be sent. */
 import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import { agentProfile } from '../../test/support/agent/agent-profile.ts';
 import { finishedTask } from './first-task.ts';
+import { openAgentSettings } from './settings-screens.ts';
 import type { Screen, Stage } from './stage.ts';
 
 const PROJECTS = {
@@ -24,6 +27,8 @@ export const TASK_SCREENS: readonly Screen[] = [
   { name: 'task-model', open: stage => pressChip(stage, 'composer.model') },
   { name: 'chat-context', open: showContext },
   { name: 'chat-cost', open: showCost },
+  { name: 'chat-downloads', open: askForDownloads },
+  { name: 'chat-languages', open: showLanguages },
   { name: 'task-no-money', open: spendEverything },
 ];
 
@@ -42,6 +47,24 @@ async function showBranches(stage: Stage): Promise<void> {
   await app.click(t('folders.add'));
   await app.press('Escape');
   await app.click(t('git.branch.label', { branch: 'main' }));
+}
+
+async function askForDownloads(stage: Stage): Promise<void> {
+  const { app, picked, t } = stage;
+  for (const name of ['shop.ts', 'prices.py', 'start.sh']) writeFileSync(join(picked, name), '');
+  await pressChip(stage, 'composer.add');
+  await app.click(t('folders.add'));
+  await app.press('Escape');
+  await app.click({ css: '.composer textarea' });
+  await finishedTask(stage);
+  await pressChip(stage, 'composer.approvals');
+  await app.click(new RegExp(`^${t('approvals.always')}`));
+  await app.see(t('languageTools.ask.yes'));
+}
+
+async function showLanguages(stage: Stage): Promise<void> {
+  await askForDownloads(stage);
+  await openAgentSettings(stage);
 }
 
 async function beginBranch(stage: Stage): Promise<void> {
