@@ -42,8 +42,9 @@ test('a user finds settings by a Russian keyboard, sees what a task cost, and de
   await hands.press('Escape');
 
   const [chat] = (await app.call('agent.listChats')) as { id: string }[];
-  const workFolder = () => globSync(`**/${chat?.id}`, { cwd: dataDir });
-  expect(workFolder()).toHaveLength(1);
+  // Where it works, and what an undo would need.
+  const folders = () => globSync(`**/${chat?.id}`, { cwd: dataDir });
+  expect(folders()).toHaveLength(2);
   await hands.click({ css: 'nav [aria-current]' }, 'right');
   await hands.click({ name: 'Удалить', within: { css: '[role=menu]' } });
   await hands.click(inConfirmation('Удалить'));
@@ -52,6 +53,6 @@ test('a user finds settings by a Russian keyboard, sees what a task cost, and de
   await hands.click(inDialog('Удалить навсегда'));
   await hands.click(inConfirmation('Удалить навсегда'));
   await app.see('Удалённых чатов нет');
-  await expect.poll(workFolder).toEqual([]);
+  await expect.poll(folders).toEqual([]);
   expect(await app.call('agent.listChats')).toEqual([]);
 });

@@ -43,12 +43,10 @@ test('the windows follow the environment, and the engine gets a fresh start', as
   mkdirSync(join(folder, 'runtime-config'));
   await core.dispatch('sandbox.reinstallHarness', []);
   await core.dispatch('sandbox.recreate', []);
-  const state = await core.dispatch('sandbox.state', []);
-  expect(state).toMatchObject({ kind: 'unsupported', reason: 'tool-missing' });
-  expect(events.filter(({ port }) => port === 'sandbox').at(-1)).toEqual({
-    port: 'sandbox',
-    state,
-  });
+  expect(await core.dispatch('sandbox.state', [])).toEqual({ kind: 'idle' });
+  const shown = events.flatMap(event => (event.port === 'sandbox' ? [event.state] : []));
+  expect(shown).toContainEqual(expect.objectContaining({ kind: 'preparing' }));
+  expect(shown.at(-1)).toEqual({ kind: 'idle' });
 });
 
 test.each([
