@@ -46,7 +46,7 @@ test('a dialog goes with the window that it belongs to, cancelled', async () => 
   );
   const dialog = () => xdotool('search', '--onlyvisible', '--name', '^Sure\\?$');
   await expect.poll(dialog).not.toBe('');
-  owner.destroy();
+  await gone(owner);
   expect(await answer).toBe(1);
   await expect.poll(dialog).toBe('');
 });
@@ -86,7 +86,7 @@ test.each<[string, (owner: ChromiumWindow) => Promise<unknown>]>([
   expect(await windowAt(950, 500)).toBe(dialogFrame);
   await xdotool('windowactivate', '--sync', dialog, 'key', 'Escape');
   await answer;
-  owner.destroy();
+  await gone(owner);
 });
 
 test('a window is seen only when it is shown, then at its place and without a frame', async () => {
@@ -201,6 +201,12 @@ async function drag(from: Place, to: Place): Promise<void> {
 async function placeAt(bounds: Rectangle): Promise<void> {
   await window.setBounds(bounds);
   await expect.poll(placeOnScreen).toEqual(bounds);
+}
+
+/** The screen takes a moment to let go of a window. */
+async function gone(owner: ChromiumWindow): Promise<void> {
+  owner.destroy();
+  await expect.poll(visible).toBe('');
 }
 
 async function visible(): Promise<string> {
