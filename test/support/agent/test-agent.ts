@@ -17,7 +17,7 @@ import type { LiveSettings } from '../../../src/main/core/settings/settings-serv
 import { runCloseSteps } from '../../../src/main/core/shutdown.ts';
 import type { AgentOptions } from '../../../src/main/services/agent/agent-options.ts';
 import { AgentService } from '../../../src/main/services/agent/agent-service.ts';
-import { setLogConsole, setLogFile } from '../../../src/main/services/log/log.ts';
+import { logFlushed, setLogConsole, setLogFile } from '../../../src/main/services/log/log.ts';
 import { RouterClient } from '../../../src/main/services/router/router-client.ts';
 import { Store } from '../../../src/main/services/store/store.ts';
 
@@ -118,6 +118,8 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
         { name: 'sandbox', close: () => sandbox.stop() },
         ...hostServices.closers(),
         { name: 'store', close: () => store.close() },
+        // Its last lines would otherwise come into a folder that is being removed.
+        { name: 'log', close: () => logFlushed() },
       ]);
     },
   };

@@ -112,7 +112,9 @@ function hostOf(routerUrl: string, key: string) {
     agent: () => undefined,
     connectors: () => undefined,
   });
-  onTestFinished(() => runCloseSteps(services.closers()));
+  onTestFinished(() =>
+    runCloseSteps([...services.closers(), { name: 'log', close: () => logFlushed() }]),
+  );
   return {
     services,
     settings,
