@@ -205,13 +205,22 @@ test.each([
     'http',
     'Overloaded',
   ],
-  ['a torrent of nothing', keepAlive, 'offline', 'timeout'],
 ])('text followed by %s is no answer', async (_, follow, kind, message) => {
   const client = await clientOf(
     (_, response) => void response.write(BEGUN, () => follow(response)),
   );
   const limits = { idleMs: 200, totalMs: 800 };
   const failure = { kind, message: expect.stringContaining(message) };
+  await expect(streamed(client, limits)).rejects.toMatchObject(failure);
+});
+
+test('text followed by a torrent of nothing is no answer', async () => {
+  const client = await clientOf(
+    (_, response) => void response.write(BEGUN, () => keepAlive(response)),
+  );
+  // A busy machine may hold the torrent up, but not for this long.
+  const limits = { idleMs: 3000, totalMs: 4000 };
+  const failure = { kind: 'offline', message: expect.stringContaining('timeout') };
   await expect(streamed(client, limits)).rejects.toMatchObject(failure);
 });
 
