@@ -34,9 +34,16 @@ export async function endProcessTree(
 async function endUnixTree(root: number, request: NodeJS.Signals): Promise<void> {
   const start = Date.now();
   const asked = new Set<number>();
+  let seemsGone = false;
   while (Date.now() < start + GIVE_UP_AFTER_MS) {
     const tree = treeOf(root, asked, await runningProcesses());
-    if (tree.size === 0) return;
+    if (tree.size === 0) {
+      if (seemsGone) return;
+      // Looking takes a while: what ended meanwhile may have started something after the list was made.
+      seemsGone = true;
+      continue;
+    }
+    seemsGone = false;
     const force = Date.now() >= start + KILL_AFTER_MS;
     for (const pid of tree) {
       if (force) signal(pid, 'SIGKILL');
