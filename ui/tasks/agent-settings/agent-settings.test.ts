@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { openComponentPage } from '../../../test/support/window/component-page.ts';
+import { openComponentPage, stopClock } from '../../../test/support/window/component-page.ts';
 
 async function openPanel() {
   const opened = await openComponentPage(new URL('agent-settings.fixture.tsx', import.meta.url));
@@ -20,7 +20,8 @@ async function openPanel() {
 
 test('quick steps are sent once, to the chat for which they were made', async () => {
   const { page, button, saved } = await openPanel();
-  for (let step = 0; step < 3; step++) await button('More subagents').click({ delay: 0 });
+  await stopClock(page);
+  for (let step = 0; step < 3; step++) await button('More subagents').click();
   await page.evaluate('host.app.chats.selectChat("second")');
   await expect.poll(saved).toEqual([['first', 7]]);
   await button('Agent settings: up to 4 subagents at once').click();

@@ -63,7 +63,8 @@ test('what a program leaves running at its own end goes too', async () => {
   const mark = `RUN=${randomUUID()}`;
   const child = await launch(['env', mark, 'sh', '-c', 'sleep 60 & exit 0']);
   expect(await child.exited).toBe(0);
-  expect(processesWith(mark)).toHaveLength(1);
+  // While a process takes up another program, the system shows no environment for it.
+  await expect.poll(() => processesWith(mark)).toHaveLength(1);
   await child.kill();
   expect(processesWith(mark)).toEqual([]);
 
