@@ -16,6 +16,8 @@ export interface Core {
   preferences(): Preferences;
   /** Told after every save of the settings. */
   onPreferences(listener: (preferences: Preferences) => void): void;
+  /** The listener hears how many chats are at work: at once when that is known, then each change. */
+  onActivity(listener: (count: number) => void): void;
   /** A window got the focus: what it shows may be old. */
   onFocus(): void;
   /** A window shows its page: the time for work that would have held it up. */

@@ -49,6 +49,7 @@ function coreOf(services: Services): Core {
     previewProtocolHandler: request => previews.handle(request, { recordings: true }),
     preferences: settings.preferences,
     onPreferences: settings.onPreferences,
+    onActivity: services.chats.onActivity,
     onFocus: followAccountEvents({ ...services, auth: account.auth }).onFocus,
     onLoaded() {
       // Reads the whole program: the page's first questions come before that.

@@ -19,6 +19,7 @@ import { log } from '../../services/log/log.ts';
 import { ServiceEmitter } from '../../services/log/service-emitter.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
 import { createDecisions, type DecisionServices } from './create-decisions.ts';
+import { WorkingChats } from './working-chats.ts';
 
 export interface ChatEventServices extends DecisionServices {
   readonly agent: Pick<LocalAgent, 'events'>;
@@ -30,6 +31,8 @@ export interface ChatEvents {
   readonly queues: MessageQueues;
   readonly onTheirWay: MessagesOnTheirWay;
   readonly decisions: DecisionHub;
+  /** The listener hears how many chats are at work: at once when that is known, then each change. */
+  onActivity(listener: (count: number) => void): void;
   /** Nothing that agents tell is heard any more, and nothing that waits is sent. */
   dispose(): void;
 }
@@ -68,12 +71,15 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
     withMessagesOnTheirWay(store, loadStoredQueues(store)),
   );
 
+  const working = new WorkingChats(() => store.busyChats());
+
   /** They hear of an event in this order; one that fails keeps nothing from the others. */
   const listeners = new ServiceEmitter<AgentEvent>();
   listeners.subscribe(event => decisions.onAgentEvent(event));
   listeners.subscribe(tellOnTheirWay);
   listeners.subscribe(tellQueues);
   listeners.subscribe(tellTitles);
+  listeners.subscribe(event => working.onAgentEvent(event));
   listeners.subscribe(event => send({ port: 'agent', event }));
   const unsubscribe = agent.events.subscribe(event => listeners.emit(withFirstMessage(event)));
 
@@ -83,11 +89,13 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
     queues,
     onTheirWay,
     decisions,
+    onActivity: listener => working.onActivity(listener),
     dispose() {
       unsubscribe();
       starts.close();
       onTheirWay.close();
       queues.dispose();
+      working.close();
       decisions.dispose();
     },
   };
