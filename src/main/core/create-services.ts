@@ -9,6 +9,7 @@ import { closeGitWorker } from '../services/git-worker/git-worker.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';
 import { LocalAgent } from './agent/local-agent.ts';
 import { createChats } from './chats/create-chats.ts';
+import { createConnectors } from './connectors/create-connectors.ts';
 import { createFiles } from './files/create-files.ts';
 import { createHostServices } from './host-services/create-host-services.ts';
 import type { Profile } from './open-profile.ts';
@@ -51,6 +52,7 @@ export function createServices(profile: Profile) {
   // No project can live on a server yet.
   const gates = createGates({ ...base, remoteProjects: { prepare: async task => task } });
   const chats = createChats({ ...base, agent, gates });
+  const connectors = createConnectors();
   const saveSettings = createSettingsSaver({ settings, gates, hostServices });
 
   return {
@@ -61,6 +63,7 @@ export function createServices(profile: Profile) {
     agent,
     gates,
     chats,
+    connectors,
     saveSettings,
   };
 }

@@ -1,4 +1,9 @@
-import type { SettingsDocument, SettingsSaveBaseline } from '../../settings/settings-document.ts';
+import type { ConnectorImports } from '../../connectors/connector-imports.ts';
+import type {
+  ConnectorEntry,
+  SettingsDocument,
+  SettingsSaveBaseline,
+} from '../../settings/settings-document.ts';
 
 export interface SettingsContract {
   load(): LoadedSettings | null;
@@ -8,10 +13,13 @@ export interface SettingsContract {
     baseline?: SettingsSaveBaseline | undefined,
     hostSelection?: string,
   ): void;
-  connectConnector(catalogId: string, apiKey?: string): unknown;
-  scanConnectorImports(): unknown;
-  importConnector(key: string): unknown;
-  disconnectConnector(id: string): unknown;
+  /** The connector as it is stored once it is connected. */
+  connectConnector(catalogId: string, apiKey?: string): ConnectorEntry;
+  scanConnectorImports(): ConnectorImports;
+  /** The key of an item of the scan. */
+  importConnector(key: string): ConnectorEntry;
+  /** Of the catalogue, or imported. Its credentials are forgotten. */
+  disconnectConnector(id: string): void;
 }
 
 export interface LoadedSettings extends SettingsDocument {

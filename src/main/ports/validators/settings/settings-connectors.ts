@@ -1,5 +1,6 @@
 /** The check of the connectors in the settings document. */
 
+import { isConnectorApiKey } from '../../../../domain/connectors/connector-api-key.ts';
 import { catalogConnector } from '../../../../domain/connectors/connector-catalog.ts';
 import {
   APP_LIST_LIMITS,
@@ -63,9 +64,6 @@ function state(value: Input): Pick<ConnectorEntry, 'enabled' | 'status'> {
   return { enabled: value.enabled === true, status };
 }
 
-/** Goes into the header of a request: no blanks and no control characters. */
-const API_KEY = /^[!-~\u0080-\uffff]{8,4096}$/;
-
 export function connectorApiKey(value: unknown): string {
-  return typeof value === 'string' && API_KEY.test(value) ? value : fail('Invalid API key');
+  return isConnectorApiKey(value) ? value : fail('Invalid API key');
 }
