@@ -1,14 +1,17 @@
-import { memo } from 'react';
+import { lazy, memo } from 'react';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { ChatPage } from '../chats/chat-page.tsx';
 import { NewTaskPage } from '../chats/new-task-page.tsx';
-import { Suspended } from '../routes/lazy-views.tsx';
+import { MountWhen, Suspended } from '../routes/lazy-views.tsx';
 import { SearchDialogHost } from '../search/search-dialog.tsx';
 import { Sidebar } from '../sidebar/sidebar.tsx';
+import { shownPane } from '../workspace/panes.ts';
 import { StatusBanners } from './status-banners.tsx';
 import { VIEWS } from './views.ts';
 import './main-layout.css';
+
+const WorkspacePanel = lazy(() => import('../workspace/workspace-panel.tsx'));
 
 /** What a user who is signed in sees: the sidebar, and beside it the task or another page. */
 export const MainLayout = memo(function MainLayout() {
@@ -20,6 +23,7 @@ export const MainLayout = memo(function MainLayout() {
         <StatusBanners />
         <ShownView />
       </section>
+      <Workspace />
       <SearchDialogHost />
     </div>
   );
@@ -38,4 +42,18 @@ function ShownView() {
 function TaskPage() {
   const chatId = useStore(state => state.activeChatId);
   return chatId === null ? <NewTaskPage /> : <ChatPage key={chatId} chatId={chatId} />;
+}
+
+/** Loaded when it is first opened, and kept from then on. */
+function Workspace() {
+  const shown = useStore(
+    ({ ui }) => ui.workspaceOpen && ui.view === 'task' && shownPane(ui.workspaceTab) !== undefined,
+  );
+  return (
+    <MountWhen when={shown}>
+      <Suspended fallback={null}>
+        <WorkspacePanel shown={shown} />
+      </Suspended>
+    </MountWhen>
+  );
 }

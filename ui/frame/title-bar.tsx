@@ -7,6 +7,7 @@ import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
 import { classNames } from '../kit/class-names.ts';
 import { IconButton } from '../kit/icon-button.tsx';
+import { WorkspaceToggles } from '../workspace/workspace-toggles.tsx';
 import { CaptionButtons } from './caption-buttons.tsx';
 import { PlaceBadge } from './place-badge.tsx';
 import './title-bar.css';
@@ -31,6 +32,7 @@ export function TitleBar({ main, dark = false }: TitleBarProps) {
     >
       {main && <Navigation />}
       {main && <ShownTitle />}
+      {main && <WorkspaceToggles />}
       {windowControls && !isMac && <CaptionButtons dark={dark} />}
     </header>
   );

@@ -17,6 +17,7 @@ const SHORTCUTS: readonly Shortcut[] = [
   { matches: event => shortcutKey(event) === 'k', run: app => app.openSearch() },
   { matches: event => shortcutKey(event) === '[', run: app => app.navigation.goBack() },
   { matches: event => shortcutKey(event) === ']', run: app => app.navigation.goForward() },
+  { matches: event => shortcutKey(event) === '\\', run: app => app.workspace.toggleWorkspace() },
 ];
 
 export function WindowCommands({ enabled }: { readonly enabled: boolean }): null {

@@ -1,5 +1,5 @@
 /** Folders of a task under one heading, each with its access. */
-import { parentPath } from '../../src/application/files/workspace-paths.ts';
+import { parentFolder } from '../../src/application/files/workspace-paths.ts';
 import { lastSegment } from '../../src/domain/files/file-names.ts';
 import type { TaskFolder } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
@@ -29,7 +29,7 @@ export function FolderGroup({ title, folders, onChange, onRemove }: FolderGroupP
           <div className="folder-group-names" title={path}>
             <span className="task-popover-name">{lastSegment(path) || path}</span>
             <span className="task-popover-name folder-group-parent">
-              <bdi dir="ltr">{parentPath(path)}</bdi>
+              <bdi dir="ltr">{parentFolder(path)}</bdi>
             </span>
           </div>
           <FolderAccessToggle

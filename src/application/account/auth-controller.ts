@@ -28,6 +28,8 @@ const SIGNED_OUT_UI = {
   projectPath: null,
   settingsOpen: false,
   composerPopover: null,
+  openFiles: {},
+  fileRequest: null,
 } as const satisfies Partial<UiState>;
 
 export class AuthController {

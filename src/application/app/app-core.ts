@@ -27,6 +27,10 @@ import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
 import { DraftPlacement } from '../tasks/draft-placement.ts';
 import { TaskSetup } from '../tasks/task-setup.ts';
+import { ChatWorkspaceMemory } from '../workspace/chat-workspace-memory.ts';
+import { FileDraftStore } from '../workspace/file-draft-store.ts';
+import { OpenFiles } from '../workspace/open-files.ts';
+import { WorkspaceController } from '../workspace/workspace-controller.ts';
 import { type AppState, INITIAL_APP_STATE } from './app-state.ts';
 import { AppStore } from './app-store.ts';
 import type { AppShell, ControllerDeps } from './controller-deps.ts';
@@ -60,6 +64,11 @@ export class AppCore {
   readonly history: ChatHistory;
   readonly fileActions: FileActions;
   readonly folderGrants: FolderGrants;
+  readonly workspace: WorkspaceController;
+  readonly openFiles: OpenFiles;
+  /** By the computer whose files they are. */
+  readonly #fileDrafts = new Map<string, FileDraftStore>();
+  readonly #workspacePerChat: ChatWorkspaceMemory;
   readonly auth: AuthController;
   readonly sandbox: SandboxController;
   readonly settings: SettingsController;
@@ -91,6 +100,9 @@ export class AppCore {
     this.history = new ChatHistory(this.store, ports.agent);
     const deps = this.#controllerDeps();
     this.fileActions = new FileActions(deps);
+    this.workspace = new WorkspaceController(deps);
+    this.openFiles = new OpenFiles(this.store);
+    this.#workspacePerChat = new ChatWorkspaceMemory(this.store);
     this.auth = new AuthController(deps, options.webSession);
     this.sandbox = new SandboxController(deps);
     this.settings = new SettingsController(deps);
@@ -156,6 +168,13 @@ export class AppCore {
     this.store.patch(({ ui }) => ({ ui: { ...ui, ...change } }));
   }
 
+  /** The unsaved edits of this computer's files, or of another one's that this window shows. */
+  fileDraftStoreFor(deviceId = 'home'): FileDraftStore {
+    const store = this.#fileDrafts.get(deviceId) ?? new FileDraftStore();
+    this.#fileDrafts.set(deviceId, store);
+    return store;
+  }
+
   /** Opens a page in the system's browser; answers whether it did, and says so if not. */
   openExternal(url: string): Promise<boolean> {
     return openExternalUrl(this, url);
@@ -198,6 +217,7 @@ export class AppCore {
     this.modelLink.dispose();
     this.chatSettings.dispose();
     this.optimistic.dispose();
+    this.#workspacePerChat.dispose();
     this.history.dispose();
     this.search.dispose();
     this.navigation.dispose();

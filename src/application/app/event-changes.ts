@@ -62,6 +62,11 @@ function withoutChat(id: string, state: AppState): StateChange {
     network: withEntry(state.network, id, null),
     reconfiguring: withEntry(state.reconfiguring, id, null),
     activeChatId: state.activeChatId === id ? null : state.activeChatId,
+    ui: {
+      ...state.ui,
+      openFiles: withEntry(state.ui.openFiles, id, null),
+      fileRequest: state.ui.fileRequest?.chatId === id ? null : state.ui.fileRequest,
+    },
   };
 }
 

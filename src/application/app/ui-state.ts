@@ -1,7 +1,9 @@
 /** What a window shows at the moment. Each screen adds the keys that it needs. */
 import type { RevertPreview } from '../../domain/git/task-changes.ts';
+import type { FileTabs } from '../files/file-tabs.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import type { TextKey, TextParams } from '../texts/translator.ts';
+import type { WorkspaceTab } from '../workspace/workspace-tabs.ts';
 
 export type AppView =
   /** The active chat, or the draft of a new task. */
@@ -54,6 +56,27 @@ export interface MessageJump {
   readonly seq: number;
 }
 
+/** Asks the files pane to open a file. It takes the request away when it has. */
+export interface FileRequest {
+  readonly path: string;
+  readonly chatId: string;
+  readonly seq: number;
+}
+
+/** Asks the changes pane to show what has changed, or what has changed in one file. */
+export interface GitChangesRequest {
+  readonly chatId: string;
+  readonly file?: string;
+  readonly seq: number;
+}
+
+/** Asks the changes pane to prepare a commit. */
+export interface CommitRequest {
+  readonly chatId: string;
+  readonly message: string;
+  readonly seq: number;
+}
+
 /** The request that the user wants to undo, and what that would do; null while it is looked up. */
 export interface AskedUndo {
   readonly chatId: string;
@@ -84,6 +107,16 @@ export interface UiState {
   readonly composerFocus: number;
   readonly activity: OpenActivity | null;
   readonly searchJump: MessageJump | null;
+  /** The panel beside a task; it is seen only while a task is. */
+  readonly workspaceOpen: boolean;
+  readonly workspaceTab: WorkspaceTab;
+  /** The panel takes the place of the task. */
+  readonly workspaceExpanded: boolean;
+  /** By chat; the new task's are under the empty text. */
+  readonly openFiles: Readonly<Record<string, FileTabs>>;
+  readonly fileRequest: FileRequest | null;
+  readonly gitChangesRequest: GitChangesRequest | null;
+  readonly commitRequest: CommitRequest | null;
   readonly undo: AskedUndo | null;
   readonly dismissedBanners: readonly string[];
   readonly toast: Toast | null;
@@ -105,6 +138,13 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   composerFocus: 0,
   activity: null,
   searchJump: null,
+  workspaceOpen: false,
+  workspaceTab: 'files',
+  workspaceExpanded: false,
+  openFiles: {},
+  fileRequest: null,
+  gitChangesRequest: null,
+  commitRequest: null,
   undo: null,
   dismissedBanners: [],
   toast: null,

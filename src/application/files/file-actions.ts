@@ -8,6 +8,7 @@ import { isRemoteWorkspacePath } from '../../domain/servers/remote-workspace-pat
 import type { AttachmentRef } from '../../shared/attachments.ts';
 import type { AppState } from '../app/app-state.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
+import { draftKeyOf } from '../chats/draft-store.ts';
 import type { ChatDocument } from '../chats/export/chat-markdown.ts';
 import { chatById } from '../chats/stored-chats.ts';
 
@@ -43,6 +44,13 @@ export class FileActions {
   attachPath(path: string): Promise<Attachments> {
     const { ports, toasts } = this.#deps;
     return toasts.guarded(ports.files.attachPath(path), []);
+  }
+
+  /** Attaches the file to what the user is writing to the chat on the screen. */
+  async addToContext(path: string): Promise<void> {
+    const { store, drafts } = this.#deps;
+    const key = draftKeyOf(store.get().activeChatId);
+    drafts.attach(key, await this.attachPath(path));
   }
 
   /** The folder is granted by being picked; null when none was picked, or it was refused. */

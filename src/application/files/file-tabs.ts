@@ -1,6 +1,6 @@
 /** The files that are open beside a chat. */
 
-const FILE_TABS_MAX = 12;
+export const FILE_TABS_MAX = 12;
 
 export interface FileTabs {
   readonly tabs: readonly string[];
@@ -36,9 +36,25 @@ export function tabsToClose(
   return which === 'left' ? tabs.slice(0, place) : tabs;
 }
 
+/** The preferred tab takes the place of an active one that is closed, else the nearest, the right one first. */
+export function tabsAfterCloseMany(
+  open: FileTabs,
+  closing: readonly string[],
+  preferred?: string,
+): FileTabs {
+  const remains = (path: string) => !closing.includes(path);
+  const tabs = open.tabs.filter(remains);
+  if (tabs.length === open.tabs.length) return open;
+  const place = open.active === null ? 0 : open.tabs.indexOf(open.active);
+  const nearest =
+    open.tabs.slice(place).find(remains) ?? open.tabs.slice(0, place).findLast(remains);
+  const candidates = [open.active, preferred, nearest];
+  return { tabs, active: candidates.find(path => path && tabs.includes(path)) ?? null };
+}
+
 /** Follows a file or folder that got another path; null for one that was removed. */
 export function tabsAfterRetarget(open: FileTabs, from: string, to: string | null): FileTabs {
-  const isAffected = (path: string) => path === from || isStrictlyInside(path, from);
+  const isAffected = (path: string) => path === from || isBelow(path, from);
   if (to === null) return open.tabs.filter(isAffected).reduce(tabsAfterClose, open);
   const moved = (path: string) => (isAffected(path) ? to + path.slice(from.length) : path);
   return {
@@ -47,6 +63,6 @@ export function tabsAfterRetarget(open: FileTabs, from: string, to: string | nul
   };
 }
 
-export function isStrictlyInside(path: string, folder: string): boolean {
+export function isBelow(path: string, folder: string): boolean {
   return path.startsWith(folder) && /^[\\/]/.test(path.slice(folder.length));
 }

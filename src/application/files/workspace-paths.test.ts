@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { remoteWorkspacePath } from '../../domain/servers/remote-workspace-path.ts';
-import { canMoveInto, fileSchemeUrl, rootOfPath } from './workspace-paths.ts';
+import { canMoveInto, fileSchemeUrl, rootContaining } from './workspace-paths.ts';
 
 test.each([
   ['/w/a.txt', '/w/b', true],
@@ -15,8 +15,8 @@ test.each([
 
 test('the root of a file is told as the system compares paths', () => {
   const roots = [{ path: 'C:\\Work' }, { path: 'C:\\Work2\\' }];
-  expect(rootOfPath('c:\\work2\\a', roots, 'win32')).toBe(roots[1]);
-  expect(rootOfPath('c:\\work2\\a', roots, 'linux')).toBeUndefined();
+  expect(rootContaining('c:\\work2\\a', roots, 'win32')).toBe(roots[1]);
+  expect(rootContaining('c:\\work2\\a', roots, 'linux')).toBeUndefined();
 });
 
 test('the address of a file holds any name', () => {

@@ -4,7 +4,7 @@ import {
   parseRemoteWorkspacePath,
 } from '../../domain/servers/remote-workspace-path.ts';
 import { withoutTrailing } from '../../shared/plain-text.ts';
-import { isStrictlyInside } from './file-tabs.ts';
+import { isBelow } from './file-tabs.ts';
 
 const SEPARATOR = /[\\/]/;
 
@@ -13,16 +13,16 @@ interface Root {
 }
 
 /** Makes two ways of writing the same path equal, as far as the system ignores case. */
-export function pathCaseFolder(platform: string): (path: string) => string {
+export function pathKeyFor(platform: string): (path: string) => string {
   return path => (platform === 'linux' || isRemoteWorkspacePath(path) ? path : path.toLowerCase());
 }
 
-export function rootOfPath<Folder extends Root>(
+export function rootContaining<Folder extends Root>(
   path: string,
   roots: readonly Folder[],
   platform: string,
 ): Folder | undefined {
-  const fold = pathCaseFolder(platform);
+  const fold = pathKeyFor(platform);
   const folded = fold(path);
   return roots.find(root => {
     const start = fold(root.path);
@@ -32,7 +32,7 @@ export function rootOfPath<Folder extends Root>(
 }
 
 /** Files move only within one scope. */
-export function pathScope(path: string): string | null {
+export function placeKeyOf(path: string): string | null {
   if (!isRemoteWorkspacePath(path)) return 'local';
   try {
     return `remote:${parseRemoteWorkspacePath(path).chatId}`;
@@ -43,17 +43,17 @@ export function pathScope(path: string): string | null {
 
 export function canMoveInto(source: string, targetFolder: string): boolean {
   const [from, to] = [source, targetFolder].map(path => withoutTrailing(path, SEPARATOR));
-  const scope = pathScope(source);
+  const scope = placeKeyOf(source);
   if (from === undefined || to === undefined || scope === null) return false;
   return (
-    scope === pathScope(targetFolder) &&
+    scope === placeKeyOf(targetFolder) &&
     from !== to &&
-    !isStrictlyInside(to, from) &&
-    to !== parentPath(from)
+    !isBelow(to, from) &&
+    to !== parentFolder(from)
   );
 }
 
-export function parentPath(path: string): string {
+export function parentFolder(path: string): string {
   const plain = withoutTrailing(path, SEPARATOR);
   return withoutTrailing(withoutTrailing(plain, /[^\\/]/), SEPARATOR);
 }

@@ -1,0 +1,69 @@
+/** Edits that the user hasn't saved, by file. They live as long as the window and are written nowhere. */
+import { VerdalError } from '../../domain/ports/port-errors.ts';
+import { Emitter } from '../../shared/emitter.ts';
+
+/** Both with line feeds only. */
+export interface FileDraft {
+  readonly text: string;
+  /** What was on disk when the editing began. */
+  readonly base: string;
+}
+
+export interface FileSave {
+  /** To be called once the file is written. What was typed meanwhile stays, over the saved text. */
+  saved(): void;
+  /** To be called at the end of every attempt. */
+  finish(): void;
+}
+
+interface RunningSave {
+  latest: FileDraft | null;
+}
+
+export class FileDraftStore {
+  readonly #drafts = new Map<string, FileDraft>();
+  readonly #saves = new Map<string, RunningSave>();
+  readonly #changes = new Emitter<void>();
+
+  get(path: string): FileDraft | undefined {
+    return this.#drafts.get(path);
+  }
+
+  has(path: string): boolean {
+    return this.#drafts.has(path);
+  }
+
+  paths(): readonly string[] {
+    return [...this.#drafts.keys()];
+  }
+
+  subscribe = (listener: () => void): (() => void) => this.#changes.subscribe(listener);
+
+  /** A text that is as on disk is no draft. */
+  set(path: string, draft: FileDraft | null): void {
+    const save = this.#saves.get(path);
+    if (save) save.latest = draft;
+    const old = this.#drafts.get(path);
+    const next = draft && draft.text !== draft.base ? draft : undefined;
+    if (old?.text === next?.text && old?.base === next?.base) return;
+    if (next) this.#drafts.set(path, next);
+    else this.#drafts.delete(path);
+    this.#changes.emit();
+  }
+
+  /** Only one save of a file runs at a time: a second one fails and may write nothing. */
+  beginSave(path: string, draft: FileDraft): FileSave {
+    if (this.#saves.has(path)) throw new VerdalError('file-save-in-progress');
+    const save: RunningSave = { latest: draft };
+    this.#saves.set(path, save);
+    const end = () => this.#saves.get(path) === save && this.#saves.delete(path);
+    return {
+      saved: () => {
+        if (end() && save.latest) this.set(path, { text: save.latest.text, base: draft.text });
+      },
+      finish: () => {
+        end();
+      },
+    };
+  }
+}

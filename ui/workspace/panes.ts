@@ -1,0 +1,34 @@
+/**
+ * The panes of the panel beside a task. A new one is one entry here: it then has a button in the title
+ * bar, in this order, and is drawn while `ui.workspaceTab` names it.
+ */
+import type { ComponentType } from 'react';
+import type { TextKey } from '../../src/application/texts/translator.ts';
+import type { WorkspaceTab } from '../../src/application/workspace/workspace-tabs.ts';
+import type { IconName } from '../kit/icon-paths.ts';
+
+export interface PaneProps {
+  /** False while another pane is shown, or none: what was shown once stays mounted. */
+  readonly active: boolean;
+}
+
+export interface WorkspacePane {
+  readonly label: TextKey;
+  readonly icon: IconName;
+  /** Reads what it needs from the store. Give it as `lazy(() => import(…))`. */
+  readonly Pane: ComponentType<PaneProps>;
+  /** Has something to show of a task on a server also before it starts there. */
+  readonly beforeStart?: true;
+}
+
+export const WORKSPACE_PANES: { readonly [Tab in WorkspaceTab]?: WorkspacePane } = {};
+
+export interface ShownPane extends WorkspacePane {
+  readonly tab: WorkspaceTab;
+}
+
+/** Undefined while the pane isn't built. */
+export function shownPane(tab: WorkspaceTab): ShownPane | undefined {
+  const pane = WORKSPACE_PANES[tab];
+  return pane && { ...pane, tab };
+}
