@@ -1,7 +1,9 @@
 /**
- * What a build decides, all in one place. The addresses end in `.invalid` until the services
- * exist: nothing is ever sent anywhere by accident.
+ * What a build decides, all in one place. `npm run package` writes the values anew into the package;
+ * those here reach nobody: nothing is ever sent anywhere by accident.
  */
+import values from './build-values.json' with { type: 'json' };
+
 export const APPLICATION_NAME = 'Tarn Verdal';
 
 /** Two letters that begin every key of the model router; they let the log recognise a key. */
@@ -11,17 +13,25 @@ export const ROUTER_KEY_PREFIX = 'tv';
 export const SANDBOX_KEY_PREFIX = `${ROUTER_KEY_PREFIX}_sbx_`;
 
 /** The product's page on the web; the router and the providers behind it are told it. */
-export const PRODUCT_URL = 'https://tarn-verdal.invalid';
-export const DEFAULT_ROUTER_URL = 'https://router.tarn-verdal.invalid';
+export const PRODUCT_URL = values.productUrl;
+export const DEFAULT_ROUTER_URL = values.routerUrl;
 /** Where a new account is made, in the system's browser. */
 export const REGISTER_URL = `${DEFAULT_ROUTER_URL}/#auth/register`;
 
+/** Where the releases of each update channel lie; without an address nobody looks for any. */
+export const FEED_BASES: Readonly<Record<'stable' | 'nightly', string>> = values.feeds;
+
+/** The public key (Ed25519, as PEM) without whose signature no update is installed. */
+export const UPDATE_KEY = values.updateKey;
+
+/** Where error reports go, with the public key and the project's number; nowhere when empty. */
+export const ERROR_REPORTS_DSN = values.errorReports;
+
+/** The commit that the build was made from, if it is known. */
+export const SOURCE_REVISION = values.revision;
+
 /**
- * The SHA-256 digests of the agent engine's program in the version that `package.json` pins, by
- * system and processor. A system without any takes the program unchecked.
+ * The SHA-256 digests of the agent engine's program, by system and processor. A package knows the one
+ * that it carries. A system without any takes the program unchecked.
  */
-export const OPENCODE_CHECKSUMS: Readonly<Record<string, readonly string[]>> = {
-  // Also those of the build for processors without AVX2.
-  'linux-x64': ['7df4e4136301f16589b0f30bf91a61380fca5f8ef22dd36570f5ebe1d4ec802c'],
-  'linux-arm64': ['dab85b46f4ea4813da5367997f99a60aab64a2118d58ebf552980e792747436c'],
-};
+export const OPENCODE_CHECKSUMS: Readonly<Record<string, readonly string[]>> = values.engineDigests;

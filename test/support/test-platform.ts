@@ -1,4 +1,5 @@
 import type { ShellPlatform } from '../../src/main/core/shell-platform.ts';
+import { createUpdates } from '../../src/main/desktop/updates.ts';
 import { testVault } from './sign-in-device.ts';
 import { temporaryFolder } from './temporary-folder.ts';
 
@@ -26,6 +27,14 @@ export function testPlatform(changes: Partial<ShellPlatform> = {}) {
     emit() {},
     focused: () => false,
     showWindow() {},
+    updates: options =>
+      createUpdates(options, {
+        os: 'linux',
+        packaged: false,
+        dataFolder: folder,
+        quit() {},
+        restarts: () => false,
+      }),
   };
   return {
     folder,

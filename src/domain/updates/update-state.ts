@@ -22,3 +22,5 @@ export interface ManualUpdate {
 export const UPDATE_CHANNELS = ['stable', 'nightly'] as const;
 
 export type UpdateChannel = (typeof UPDATE_CHANNELS)[number];
+
+export const DEFAULT_UPDATE_CHANNEL: UpdateChannel = 'stable';

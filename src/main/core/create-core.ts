@@ -54,6 +54,7 @@ function coreOf(services: Services): Core {
     onLoaded() {
       // Reads the whole program: the page's first questions come before that.
       setTimeout(() => services.hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
+      services.updates.start().catch(error => log(`updates: ${messageOf(error)}`));
       // What was at work when the application was last ended still shows as working.
       if (store.unfinishedChats().length + interruptedUndos(store).length === 0) return;
       services.agent.load().catch(error => log(`agent: ${messageOf(error)}`));

@@ -16,6 +16,7 @@ import type { Profile } from './open-profile.ts';
 import { createSandbox } from './sandbox/create-sandbox.ts';
 import { createSettingsSaver } from './settings/settings-saver.ts';
 import { runCloseSteps } from './shutdown.ts';
+import { createUpdateService } from './updates/create-update-service.ts';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -49,6 +50,9 @@ export function createServices(profile: Profile) {
   lifetime.add({ name: 'agent', close: () => agent.close() });
   signOut.add(() => agent.running?.shutdown());
 
+  const updates = createUpdateService(base);
+  lifetime.add({ name: 'updates', close: () => updates.dispose() });
+
   // No project can live on a server yet.
   const gates = createGates({ ...base, remoteProjects: { prepare: async task => task } });
   const chats = createChats({ ...base, agent, gates });
@@ -65,5 +69,6 @@ export function createServices(profile: Profile) {
     chats,
     connectors,
     saveSettings,
+    updates,
   };
 }

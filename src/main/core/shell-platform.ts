@@ -6,6 +6,7 @@ import type {
   Secrets,
   Theme,
 } from '../../shell/shell.ts';
+import type { UpdateOptions, UpdateService } from '../services/updates/update-service.ts';
 
 /**
  * The one way in which the services of the main process reach the operating system, the desktop
@@ -56,6 +57,8 @@ export interface ShellPlatform {
   thumbnail?(file: string, height: number): Promise<string | null>;
   /** Where a frame finds a page of one of our schemes. Absent where it takes the address as it is. */
   frameAddress?(url: string): string;
+  /** Keeps this installation current. */
+  updates(options: UpdateOptions): UpdateService;
   /** Told of every file that was saved where `saveDialog` said. */
   saved?(path: string): Promise<void>;
   /** Sends an event to every window. */

@@ -6,3 +6,6 @@ const build: { readonly version: string; readonly packaged?: boolean } = manifes
 
 export const applicationFolder = join(import.meta.dirname, '../../..');
 export const { version, packaged = false } = build;
+
+/** What starts the application again from outside. In a package it also gives it its surroundings. */
+export const launcher = packaged ? join(applicationFolder, 'tarn-verdal') : process.execPath;

@@ -14,9 +14,10 @@ import { FILE_SCHEME } from '../services/files/file-addresses.ts';
 import { log } from '../services/log/log.ts';
 import { PREVIEW_SCHEME } from '../services/previews/previews.ts';
 import type { AppWindows } from '../windows/windows.ts';
-import { applicationFolder, version } from './application-build.ts';
+import { applicationFolder, launcher, version } from './application-build.ts';
 import { applyLaunchAtLogin } from './launch-at-login.ts';
 import { ProfileReplies, type SignInCall } from './profile-replies.ts';
+import { createUpdates } from './updates.ts';
 
 /** The call of a page while it runs; it follows the call through every await. */
 interface WindowCall extends SignInCall {
@@ -106,6 +107,7 @@ interface PlatformOptions extends DesktopOptions {
 
 export function desktopPlatform(options: PlatformOptions): ShellPlatform {
   const { shell, windows, callingWindow } = options;
+  let restarts = false;
   return {
     os: shell.os,
     packaged: shell.packaged,
@@ -133,7 +135,7 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
         os: shell.os,
         packaged: shell.packaged,
         // An AppImage runs from a place that is gone after its end.
-        executable: process.env.APPIMAGE || process.execPath,
+        executable: process.env.APPIMAGE || launcher,
         setLoginItem() {
           throw notAvailable(`starting at login on ${shell.os}`);
         },
@@ -156,6 +158,14 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
     thumbnail: (file, height) => shell.thumbnail(file, height),
     frameAddress: url => shell.frameAddress(url),
     emit: event => windows.broadcast(IPC.portEvent, event),
+    updates: updateOptions =>
+      createUpdates(updateOptions, {
+        os: shell.os,
+        packaged: shell.packaged,
+        dataFolder: shell.dataFolder,
+        quit: options.quit,
+        restarts: () => restarts,
+      }),
     focused: () => windows.all.some(window => window.state.focused),
     showWindow: () => windows.main?.show(),
   };
@@ -169,6 +179,7 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
 
   /** The page that asked gets its answer before its window goes. */
   function relaunchApp(): void {
+    restarts = true;
     shell.relaunchAfterExit();
     options.awaitProfileReply().then(options.quit);
   }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { z } from 'zod';
+import { testPlatform } from '../../../test/support/test-platform.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import { logFlushed, setLogConsole, setLogFile } from '../services/log/log.ts';
 import { forgetSecret, rememberSecret } from '../services/log/secrets.ts';
@@ -54,7 +55,9 @@ function dispatchTo(handler: PortHandler, closing = false) {
 }
 
 test('the application answers its own methods', async () => {
-  const table = methodTable(context(), undefined, {
+  const { platform } = testPlatform();
+  const updates = platform.updates({ auto: () => true, channel: 'stable', onState() {}, log() {} });
+  const table = methodTable({ ...context(), updates }, undefined, {
     families: { update: updateMethods },
     arguments: PORT_ARGUMENTS,
   });
@@ -66,6 +69,7 @@ test('the application answers its own methods', async () => {
     progress: null,
     manual: null,
     automatic: false,
+    channel: 'stable',
   });
   await expect(dispatch('update.state', [1])).rejects.toThrow('invalid call: too many arguments');
 });

@@ -1,8 +1,11 @@
-import type { UpdateState } from '../../updates/update-state.ts';
+import type { UpdateChannel, UpdateState } from '../../updates/update-state.ts';
 
 export interface UpdateContract {
   state(): UpdateState | null;
   check(): CheckedUpdate;
+  /** False in a build that can't install updates. */
+  install(): boolean;
+  setChannel(channel: UpdateChannel): void;
 }
 
 export interface CheckedUpdate extends Partial<UpdateState> {

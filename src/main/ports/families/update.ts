@@ -1,17 +1,22 @@
+import { messageOf } from '../../../shared/unknown-values.ts';
+import { UPDATE_CHANNEL_SETTING } from '../../core/updates/create-update-service.ts';
+import { log } from '../../services/log/log.ts';
+import { saveProfileSetting } from '../../services/store/profile-settings.ts';
 import type { PortHandlers } from '../port-arguments.ts';
+import type { PortContext } from '../port-context.ts';
 
-/** What a build without updates of its own can say. */
-const NO_UPDATE = {
-  version: null,
-  downloaded: false,
-  installing: false,
-  progress: null,
-  manual: null,
-  automatic: false,
-} as const;
-
-export function updateMethods(): PortHandlers<'update'> {
+export function updateMethods({
+  updates,
+  store,
+}: Pick<PortContext, 'updates' | 'store'>): PortHandlers<'update'> {
   return {
-    'update.state': async () => NO_UPDATE,
+    'update.state': async () => updates.current(),
+    'update.check': () => updates.check(),
+    'update.install': () => updates.install(),
+    async 'update.setChannel'(channel) {
+      saveProfileSetting(store, UPDATE_CHANNEL_SETTING, channel);
+      // What the new feed offers arrives as events.
+      updates.setChannel(channel).catch(error => log(`updates: ${messageOf(error)}`));
+    },
   };
 }
