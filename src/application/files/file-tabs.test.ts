@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   EMPTY_FILE_TABS,
   tabsAfterClose,
+  tabsAfterCloseMany,
   tabsAfterOpen,
   tabsAfterRetarget,
   tabsToClose,
@@ -21,6 +22,16 @@ test('closing the active tab shows its neighbour', () => {
   expect(tabsAfterClose({ tabs: ['a'], active: 'a' }, 'a')).toEqual(EMPTY_FILE_TABS);
   expect(tabsAfterClose(open, 'x')).toBe(open);
   expect(tabsToClose(open, 'b', 'right')).toEqual(['c']);
+});
+
+test.each([
+  ['b', ['c', 'd'], 'b', 'b'],
+  ['c', ['c', 'd'], 'a', 'a'],
+  ['b', ['b', 'c'], 'b', 'd'],
+  ['c', ['c', 'd'], 'c', 'b'],
+])('with %s active, closing %s at %s shows %s', (active, closing, preferred, next) => {
+  const open = { tabs: ['a', 'b', 'c', 'd'], active };
+  expect(tabsAfterCloseMany(open, closing, preferred).active).toBe(next);
 });
 
 test('tabs follow a folder that moves, and close with one that is removed', () => {

@@ -42,7 +42,7 @@ export function placeKeyOf(path: string): string | null {
 }
 
 export function canMoveInto(source: string, targetFolder: string): boolean {
-  const [from, to] = [source, targetFolder].map(path => withoutTrailing(path, SEPARATOR));
+  const [from, to] = [source, targetFolder].map(trimSeparators);
   const scope = placeKeyOf(source);
   if (from === undefined || to === undefined || scope === null) return false;
   return (
@@ -53,9 +53,20 @@ export function canMoveInto(source: string, targetFolder: string): boolean {
   );
 }
 
+export function trimSeparators(path: string): string {
+  return withoutTrailing(path, SEPARATOR);
+}
+
+/** A path without a separator stays as it is. */
 export function parentFolder(path: string): string {
-  const plain = withoutTrailing(path, SEPARATOR);
-  return withoutTrailing(withoutTrailing(plain, /[^\\/]/), SEPARATOR);
+  const plain = trimSeparators(path);
+  const end = Math.max(plain.lastIndexOf('/'), plain.lastIndexOf('\\'));
+  return end < 0 ? plain : plain.slice(0, end);
+}
+
+/** What stands at the top has no folder around it. */
+export function parentOrSelf(path: string): string {
+  return parentFolder(path) || path;
 }
 
 /** The folder in which the chat works is shown too, unless it is a root itself. */

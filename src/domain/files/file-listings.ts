@@ -24,6 +24,13 @@ export type TextRead =
       readonly truncated: boolean;
     };
 
+/** Nothing of the file is missing: it can be edited and written again. */
+export function isWholeText(
+  content: TextRead,
+): content is Extract<TextRead, { readonly kind: 'text' }> {
+  return content.kind === 'text' && !content.truncated;
+}
+
 export interface WorkFile {
   readonly path: string;
   /** Below the listed folder, with "/" between the names. */

@@ -8,6 +8,11 @@ export const MAX_EDIT_BYTES = 1_000_000;
 export type PreviewKind =
   'document' | 'markdown' | 'mermaid' | 'csv' | 'pdf' | 'html' | 'image' | 'binary' | 'code';
 
+/** The built-in editor, or the computer's own program for the file. */
+export type FileOpener = 'notepad' | 'system';
+
+export const DEFAULT_FILE_OPENER: FileOpener = 'notepad';
+
 const BINARY =
   'zip gz tgz 7z rar exe dll so dylib bin msi dmg iso mp3 mp4 mov avi wav flac ttf otf woff ' +
   'woff2 sqlite db class jar pyc node wasm vhdx';
@@ -29,6 +34,17 @@ export function previewKind(path: string): PreviewKind {
 
 export function previewsInApp(path: string): boolean {
   return previewKind(path) !== 'binary';
+}
+
+/** Whether the built-in editor opens the file, for a user who has chosen that opener. */
+export function opensInNotepad(path: string, opener: FileOpener = DEFAULT_FILE_OPENER): boolean {
+  const kind = previewKind(path);
+  return opener === 'notepad' && kind !== 'binary' && kind !== 'document';
+}
+
+/** Reads a stored setting. */
+export function fileOpenerOf(value: unknown): FileOpener {
+  return value === 'system' ? 'system' : DEFAULT_FILE_OPENER;
 }
 
 function kind(name: PreviewKind, extensions: string) {
