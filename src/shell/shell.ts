@@ -71,7 +71,14 @@ export interface DesktopShell {
   thumbnail(file: string, height: number): Promise<string | null>;
 
   readonly secrets: Secrets;
+
+  /** Gives the function that ends the subscription. */
+  onPower(event: PowerEvent, listener: () => void): () => void;
+  /** Keeps the computer from falling asleep by itself until the given function is called. */
+  blockSuspension(): () => void;
 }
+
+export type PowerEvent = 'suspend' | 'resume' | 'unlock-screen';
 
 /** Seals texts for this data folder, with the help of the user's keyring. */
 export interface Secrets {

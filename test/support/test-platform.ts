@@ -35,6 +35,8 @@ export function testPlatform(changes: Partial<ShellPlatform> = {}) {
         quit() {},
         restarts: () => false,
       }),
+    onPower: () => () => {},
+    blockSuspension: () => () => {},
   };
   return {
     folder,

@@ -11,6 +11,7 @@ import { log, logFlushed, setLogFile } from '../services/log/log.ts';
 import { readProfileSetting } from '../services/store/profile-settings.ts';
 import { Store } from '../services/store/store.ts';
 import { SignOut } from './account/sign-out.ts';
+import { followPower } from './follow-power.ts';
 import { createSettings } from './settings/create-settings.ts';
 import type { SettingsService } from './settings/settings-service.ts';
 import type { ShellPlatform } from './shell-platform.ts';
@@ -34,7 +35,9 @@ export interface Profile {
   send(event: StreamEvent): void;
 }
 
-export function openProfile(platform: ShellPlatform, lifetime: Lifetime): Profile {
+export function openProfile(host: ShellPlatform, lifetime: Lifetime): Profile {
+  const powerOffs: (() => void)[] = [];
+  const platform = followPower(host, lifetime.closing, powerOffs);
   configureTarnClient(platform);
   const machineData = folder(platform.path('machineData'));
   setLogFile(join(machineData, 'verdal.log'));
@@ -46,7 +49,15 @@ export function openProfile(platform: ShellPlatform, lifetime: Lifetime): Profil
   const userData = folder(platform.path('userData'));
   log(`start: profile ${userData}`);
   const store = new Store(userData);
-  lifetime.add({ name: 'store', close: () => store.close() });
+  lifetime.add(
+    { name: 'store', close: () => store.close() },
+    {
+      name: 'power events',
+      close() {
+        for (const off of powerOffs.splice(0)) off();
+      },
+    },
+  );
   if (platform.switchProfile && userData === machineData) {
     const bindings = readProfileSetting(store, 'enrolledServerConnections', {});
     inferLegacyOwner(machineData, isRecord(bindings) ? Object.keys(bindings) : []);

@@ -2,6 +2,7 @@ import type { StreamEvent } from '../../domain/ports/port-events.ts';
 import type {
   MessageBoxOptions,
   OpenDialogOptions,
+  PowerEvent,
   SaveDialogOptions,
   Secrets,
   Theme,
@@ -65,5 +66,10 @@ export interface ShellPlatform {
   emit(event: StreamEvent): void;
   /** Whether any window has the focus. */
   focused(): boolean;
+  /** Brings the main window to the user, also from minimised or hidden; opens one if there is none. */
   showWindow(): void;
+  /** Gives the function that ends the subscription. */
+  onPower(event: PowerEvent, listener: () => void): () => void;
+  /** Keeps the computer from falling asleep by itself until the given function is called. */
+  blockSuspension(): () => void;
 }

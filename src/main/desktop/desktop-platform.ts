@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import { notAvailable } from '../../domain/ports/not-available.ts';
 import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.ts';
 import { IPC, type PortCallPayload } from '../../shared/ipc.ts';
-import { isRecord } from '../../shared/unknown-values.ts';
+import { isRecord, messageOf } from '../../shared/unknown-values.ts';
 import type { DesktopShell, MessageSender, ShellWindow } from '../../shell/shell.ts';
 import type { Core } from '../core/core.ts';
 import { createCore } from '../core/create-core.ts';
@@ -167,7 +167,11 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
         restarts: () => restarts,
       }),
     focused: () => windows.all.some(window => window.state.focused),
-    showWindow: () => windows.main?.show(),
+    showWindow() {
+      windows.showWindow().catch(error => log(`show window: ${messageOf(error)}`));
+    },
+    onPower: (event, listener) => shell.onPower(event, listener),
+    blockSuspension: () => shell.blockSuspension(),
   };
 
   /** Nobody is asked in front of a window that didn't want to know. */

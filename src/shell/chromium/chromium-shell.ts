@@ -7,6 +7,7 @@ import type {
   MessageBoxOptions,
   OpenDialogOptions,
   OsFamily,
+  PowerEvent,
   RequestHandler,
   SaveDialogOptions,
   Screens,
@@ -17,6 +18,7 @@ import type {
 } from '../shell.ts';
 import { findBrowserProgram } from '../system/browser-program.ts';
 import { writeClipboard } from '../system/clipboard.ts';
+import { DesktopBuses } from '../system/desktop-buses.ts';
 import { Dialogs } from '../system/dialogs.ts';
 import { showErrorBox } from '../system/error-box.ts';
 import { dataFolder, standardFolder } from '../system/folders.ts';
@@ -24,6 +26,7 @@ import { Keyring } from '../system/keyring.ts';
 import { systemLocale } from '../system/locale.ts';
 import { openExternal } from '../system/open-external.ts';
 import { openPath, showItemInFolder } from '../system/open-path.ts';
+import { blockSuspension, Power } from '../system/power.ts';
 import { type HeldFolder, holdFolder } from '../system/single-instance.ts';
 import { trashItem } from '../system/trash.ts';
 import { Vault } from '../system/vault.ts';
@@ -58,6 +61,8 @@ export class ChromiumShell implements DesktopShell {
   readonly #addresses: PageAddresses;
   readonly #schemes: OwnSchemes;
   readonly #dialogs: Dialogs;
+  readonly #buses = new DesktopBuses();
+  readonly #power = new Power(this.os, this.#buses);
   #dataFolder: string;
   #unseen = false;
   #held: HeldFolder | null = null;
@@ -114,6 +119,8 @@ export class ChromiumShell implements DesktopShell {
     this.#dialogs.close();
     await this.#starting;
     await this.#engine?.stop();
+    this.#power.close();
+    this.#buses.close();
     await this.#held?.release();
   }
 
@@ -203,6 +210,14 @@ export class ChromiumShell implements DesktopShell {
       new Keyring(this.#options.applicationName, { folder: this.#dataFolder }),
     );
     return this.#vault;
+  }
+
+  onPower(event: PowerEvent, listener: () => void): () => void {
+    return this.#power.on(event, listener);
+  }
+
+  blockSuspension(): () => void {
+    return blockSuspension(this.os, this.#options.applicationName);
   }
 
   get #visibleDialogs(): Dialogs {

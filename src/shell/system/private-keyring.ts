@@ -1,8 +1,7 @@
 /** An unlocked keyring apart from the user's, for machines without one and for tests. */
-import { randomUUID } from 'node:crypto';
 import { chmodSync, mkdirSync } from 'node:fs';
-import { join } from 'node:path';
 import { CompanionProcess } from './companion-process.ts';
+import { startPrivateBus } from './private-bus.ts';
 import { runProgram } from './run-program.ts';
 
 export interface PrivateKeyring {
@@ -24,21 +23,13 @@ export async function startPrivateKeyring(folder: string): Promise<PrivateKeyrin
   mkdirSync(folder, { recursive: true });
   // The service distrusts a folder that others can read.
   chmodSync(folder, 0o700);
-  const bus = `unix:abstract=tarn-verdal-${randomUUID()}`;
-  const config = join(import.meta.dirname, 'private-bus.conf');
-  const server = new CompanionProcess({
-    program: 'dbus-daemon',
-    args: [
-      ...[`--config-file=${config}`, `--address=${bus}`],
-      ...['--nofork', '--nopidfile', '--nosyslog', '--print-address=3'],
-    ],
-  });
-  const companions = [server];
+  const { address: bus, stop: stopBus } = await startPrivateBus();
+  const companions: CompanionProcess[] = [];
   const stop = async () => {
-    for (const companion of companions.toReversed()) await companion.stop();
+    for (const companion of companions) await companion.stop();
+    await stopBus();
   };
   try {
-    await server.firstWords();
     const env = { DBUS_SESSION_BUS_ADDRESS: bus };
     const service = new CompanionProcess({
       program: 'gnome-keyring-daemon',

@@ -1,0 +1,48 @@
+/** The two message buses of a Linux desktop, each reached when it is first needed. */
+import { MessageBus } from './message-bus.ts';
+
+type BusName = 'session' | 'system';
+
+export class DesktopBuses {
+  readonly #env: NodeJS.ProcessEnv;
+  readonly #buses = new Map<BusName, Promise<MessageBus>>();
+
+  constructor(env: NodeJS.ProcessEnv = process.env) {
+    this.#env = env;
+  }
+
+  /** The user's desktop: notifications, tray, keyring. */
+  session(): Promise<MessageBus> {
+    const { DBUS_SESSION_BUS_ADDRESS: address, XDG_RUNTIME_DIR: folder } = this.#env;
+    return this.#reach('session', address || `unix:path=${folder}/bus`);
+  }
+
+  /** The computer: power and sessions. */
+  system(): Promise<MessageBus> {
+    const address = this.#env.DBUS_SYSTEM_BUS_ADDRESS;
+    return this.#reach('system', address || 'unix:path=/var/run/dbus/system_bus_socket');
+  }
+
+  close(): void {
+    for (const bus of this.#buses.values()) {
+      bus.then(
+        bus => bus.close(),
+        () => {},
+      );
+    }
+    this.#buses.clear();
+  }
+
+  /** One that was lost, or wasn't there, is looked for again. */
+  #reach(name: BusName, address: string): Promise<MessageBus> {
+    const known = this.#buses.get(name);
+    if (known) return known;
+    const bus = MessageBus.connect(address);
+    const forget = () => {
+      if (this.#buses.get(name) === bus) this.#buses.delete(name);
+    };
+    this.#buses.set(name, bus);
+    bus.then(({ ended }) => ended.then(forget), forget);
+    return bus;
+  }
+}
