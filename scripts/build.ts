@@ -22,6 +22,7 @@ const sources = [
   'src/shell/page',
   'scripts/build.ts',
   'scripts/packed-catalogue.ts',
+  'scripts/diagram-layout.ts',
   'package.json',
   'package-lock.json',
 ];
@@ -51,6 +52,7 @@ export async function buildPages(): Promise<void> {
   process.env.NODE_ENV = 'production';
   const { build } = await import('vite');
   const { packedCatalogue } = await import('./packed-catalogue.ts');
+  const { diagramLayout } = await import('./diagram-layout.ts');
   const common = { configFile: false, root, logLevel: 'warn' } as const;
   const define = {
     __APP_VERSION__: JSON.stringify(process.env.npm_package_version ?? (await versionOf(root))),
@@ -61,7 +63,7 @@ export async function buildPages(): Promise<void> {
       ...common,
       root: join(root, 'ui'),
       define,
-      plugins: [packedCatalogue],
+      plugins: [packedCatalogue, diagramLayout],
       base: './',
       build: {
         outDir: join(output, 'renderer'),

@@ -2,6 +2,7 @@
 import { type CSSProperties, useEffect, useState } from 'react';
 import type { highlightLines } from './highlight.ts';
 import './code-lines.css';
+import './highlight.css';
 
 /** Makes room for the numbers of the lines inside the element. */
 export function gutterStyle(highestNumber: number): CSSProperties {
@@ -37,7 +38,7 @@ export function CodeLines({
     return (
       <span
         key={offset}
-        className="code-line"
+        className="code-line highlighted"
         data-line={continuation && index === 0 ? undefined : firstLine + index}
         data-text-start={offset}
         {...(html === undefined

@@ -2,6 +2,7 @@
 
 export type MarkdownBlock =
   | { readonly kind: 'code'; readonly lang: string; readonly code: string }
+  | { readonly kind: 'formula'; readonly source: string }
   | { readonly kind: 'h'; readonly level: 1 | 2 | 3 | 4; readonly text: string }
   | { readonly kind: 'hr' }
   | TableBlock

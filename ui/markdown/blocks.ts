@@ -10,9 +10,10 @@ interface BlockAt {
 }
 
 /** Most lines begin with none of these and need no closer look. */
-const BLOCK_MARKS = '`#-*>0123456789';
+const BLOCK_MARKS = '`$#-*>0123456789';
 const FENCE = '```';
 const FENCE_LANGUAGE = /^```\s*([A-Za-z0-9_]*)/;
+const FORMULA = '$$';
 const HEADING = /^(#{1,4})\s+/;
 const RULE = /^(?:-{3,}|\*{3,})$/;
 const TABLE_DELIMITER = /^\s*(?:\|\s*)?:?--/;
@@ -48,6 +49,7 @@ function kindOf(lines: readonly string[], at: number): Kind {
   if (trimmed === '') return 'blank';
   if (!BLOCK_MARKS.includes(trimmed.charAt(0)) && !line.includes('|')) return 'p';
   if (line.startsWith(FENCE)) return 'code';
+  if (line.startsWith(FORMULA) && formulaEnd(lines, at) < lines.length) return 'formula';
   if (HEADING.test(line)) return 'h';
   if (RULE.test(trimmed)) return 'hr';
   if (line.includes('|') && TABLE_DELIMITER.test(lines[at + 1] ?? '')) return 'table';
@@ -62,7 +64,17 @@ function readBlock(kind: MarkdownBlock['kind'], lines: readonly string[], at: nu
     case 'code': {
       const end = endOf(lines, at + 1, next => !next.startsWith(FENCE));
       const code = lines.slice(at + 1, end).join('\n');
-      return { block: { kind, lang: FENCE_LANGUAGE.exec(line)?.[1] ?? '', code }, next: end + 1 };
+      const lang = FENCE_LANGUAGE.exec(line)?.[1] ?? '';
+      const isFormula = lang === 'math' && end < lines.length;
+      return {
+        block: isFormula ? { kind: 'formula', source: code } : { kind, lang, code },
+        next: end + 1,
+      };
+    }
+    case 'formula': {
+      const next = formulaEnd(lines, at) + 1;
+      const text = lines.slice(at, next).join('\n').trim();
+      return { block: { kind, source: text.slice(2, -2).trim() }, next };
     }
     case 'h': {
       const [prefix = '', marks = ''] = HEADING.exec(line) ?? [];
@@ -94,6 +106,15 @@ function readBlock(kind: MarkdownBlock['kind'], lines: readonly string[], at: nu
       return { block: { kind, text: lines.slice(at, next).join('\n') }, next };
     }
   }
+}
+
+/** The line with the closing signs; behind all lines when there is none. */
+function formulaEnd(lines: readonly string[], at: number): number {
+  const first = lines[at]?.trim() ?? '';
+  if (first.length > 4 && first.endsWith(FORMULA)) return at;
+  // More text behind the signs is none of a formula that begins here.
+  if (first.indexOf(FORMULA, 2) !== -1) return lines.length;
+  return endOf(lines, at + 1, line => !line.trimEnd().endsWith(FORMULA));
 }
 
 function endOf(

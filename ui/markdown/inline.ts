@@ -1,7 +1,8 @@
-/** Reads code, strong text, emphasis and links inside a line. */
+/** Reads code, formulas, strong text, emphasis and links inside a line. */
 
 export type InlineMark =
-  { readonly kind: 'code' | 'strong' | 'em' } | { readonly kind: 'link'; readonly href: string };
+  | { readonly kind: 'code' | 'formula' | 'strong' | 'em' }
+  | { readonly kind: 'link'; readonly href: string };
 
 export interface InlineRun {
   readonly text: string;
@@ -14,7 +15,9 @@ interface Match {
   readonly runs: (marks: readonly InlineMark[]) => readonly InlineRun[];
 }
 
-const OPENING = /[`*_[]/g;
+const OPENING = /[`$*_[]/g;
+/** Most dollar signs are money or names of variables: no blank stands inside, no letter around. */
+const FORMULA = /(?<![\w$\\])\$(?![\s$])([^$`]*[^\s$`\\])\$(?![\w$])/y;
 /** Other schemes never become an address, however they are written. */
 const LINK_START = /\[([^[\]]+)\]\((?=https?:\/\/[^)\s])/y;
 const ADDRESS_END = /[)\s]/g;
@@ -25,7 +28,7 @@ export function parseInline(text: string, marks: readonly InlineMark[] = []): re
   let shown = 0;
   let at = nextOpening(text, 0);
   while (at !== -1) {
-    const match = text[at] === '[' ? matchLink(at) : matchPair(text, at);
+    const match = matchAt(text, at, matchLink);
     if (match) {
       if (at > shown) runs.push({ text: text.slice(shown, at), marks });
       // Spread arguments would overflow the stack: a line may hold any number of runs.
@@ -36,6 +39,21 @@ export function parseInline(text: string, marks: readonly InlineMark[] = []): re
   }
   if (shown < text.length) runs.push({ text: text.slice(shown), marks });
   return runs;
+}
+
+function matchAt(
+  text: string,
+  at: number,
+  matchLink: (at: number) => Match | undefined,
+): Match | undefined {
+  switch (text[at]) {
+    case '[':
+      return matchLink(at);
+    case '$':
+      return matchFormula(text, at);
+    default:
+      return matchPair(text, at);
+  }
 }
 
 export function hasMarkers(text: string): boolean {
@@ -63,6 +81,16 @@ function matchPair(text: string, at: number): Match | undefined {
   }
   const kind = sign === '**' ? 'strong' : 'em';
   return { end, runs: marks => parseInline(inner, [...marks, { kind }]) };
+}
+
+function matchFormula(text: string, at: number): Match | undefined {
+  FORMULA.lastIndex = at;
+  const source = FORMULA.exec(text)?.[1];
+  if (source === undefined) return undefined;
+  return {
+    end: FORMULA.lastIndex,
+    runs: marks => [{ text: source, marks: [...marks, { kind: 'formula' }] }],
+  };
 }
 
 /** Remembers where an address was left open: all that begin before that place are open as well. */

@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useMemo } from 'react';
 import { WindowedList } from '../kit/windowed-list.tsx';
 import type { ListBlock, MarkdownBlock } from './block-shapes.ts';
+import { Formula } from './formula.tsx';
 import { MarkdownTable } from './markdown-table.tsx';
 import { renderInlineLine, renderInlineLines } from './render-inline.tsx';
 import { SelectableText } from './selectable-text.tsx';
@@ -55,6 +56,12 @@ function BlockView({ block, index, options, baseOffset }: BlockViewProps): React
       );
     case 'quote':
       return <blockquote>{text(block.text, false)}</blockquote>;
+    case 'formula':
+      return (
+        <Formula display start={baseOffset}>
+          {block.source}
+        </Formula>
+      );
     case 'hr':
       return <hr />;
     case 'table':

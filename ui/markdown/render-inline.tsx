@@ -1,4 +1,5 @@
 import { Fragment, type ReactNode } from 'react';
+import { Formula } from './formula.tsx';
 import { type InlineMark, type InlineRun, parseInline } from './inline.ts';
 
 export function renderInline(runs: readonly InlineRun[]): ReactNode {
@@ -24,6 +25,8 @@ function marked(content: ReactNode, mark: InlineMark): ReactNode {
   switch (mark.kind) {
     case 'code':
       return <code>{content}</code>;
+    case 'formula':
+      return <Formula>{content}</Formula>;
     case 'strong':
       return <strong>{content}</strong>;
     case 'em':

@@ -28,6 +28,8 @@ export function blockText(block: MarkdownBlock, document = false): string {
   switch (block.kind) {
     case 'code':
       return block.code;
+    case 'formula':
+      return block.source;
     case 'hr':
       return '';
     case 'ul':

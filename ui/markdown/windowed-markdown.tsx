@@ -154,6 +154,8 @@ function estimatedHeight(block: MarkdownBlock): number {
     case 'ul':
     case 'ol':
       return block.items.length * 26;
+    case 'formula':
+      return block.source.split('\n').length * 32;
     case 'hr':
       return 24;
     case 'p':

@@ -1,0 +1,42 @@
+/** A web page or a PDF file, in a frame of its own. */
+
+import { lastSegment } from '../../../src/domain/files/file-names.ts';
+import { useApp } from '../../app/app-context.tsx';
+import { useResource } from '../../app/use-resource.ts';
+import { LoadingBox } from '../../kit/loading-box.tsx';
+import { Unreadable } from './unreadable.tsx';
+
+interface FramedFileProps {
+  readonly path: string;
+  readonly kind: 'html' | 'pdf';
+  /** Another number loads the frame again. */
+  readonly version: number;
+  readonly hidden: boolean;
+}
+
+export function FramedFile({ path, kind, version, hidden }: FramedFileProps) {
+  const { ports } = useApp();
+  const address = useResource(() => ports.files.previewUrl(path), [ports, path], {
+    paused: hidden,
+    reuseOnResume: true,
+  });
+  if (address.error) return <Unreadable path={path} retry={address.reload} />;
+  if (!address.value) return <LoadingBox className="pane-empty" size={18} />;
+  const frame = {
+    className: 'viewer-frame',
+    title: lastSegment(path),
+    src: `${address.value}?v=${version}`,
+  };
+  // The page has a host of its own, from which it reaches the files beside it and nothing of ours.
+  // The browser's view of PDF files runs in no sandbox, and their scripts run nowhere.
+  return kind === 'html' ? (
+    <iframe
+      {...frame}
+      sandbox="allow-scripts allow-forms allow-same-origin"
+      allow="focus-without-user-activation 'none'"
+      referrerPolicy="no-referrer"
+    />
+  ) : (
+    <iframe {...frame} referrerPolicy="no-referrer" />
+  );
+}

@@ -1,0 +1,19 @@
+import { useState } from 'react';
+import { fileSchemeUrl } from '../../../src/application/files/workspace-paths.ts';
+import { lastSegment } from '../../../src/domain/files/file-names.ts';
+import { Picture } from './picture.tsx';
+import { Unreadable } from './unreadable.tsx';
+
+interface ImageViewProps {
+  readonly path: string;
+  /** Another number loads the image again. */
+  readonly version: number;
+}
+
+export function ImageView({ path, version }: ImageViewProps) {
+  const [tries, setTries] = useState(0);
+  const [failed, setFailed] = useState<string>();
+  const address = `${fileSchemeUrl(path)}?v=${version}.${tries}`;
+  if (failed === address) return <Unreadable path={path} retry={() => setTries(tries + 1)} />;
+  return <Picture address={address} name={lastSegment(path)} onError={() => setFailed(address)} />;
+}
