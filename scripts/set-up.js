@@ -110,6 +110,7 @@ function neededPrograms(forTests) {
   if (forTests) {
     programs.push(
       { package: 'xdotool', places: ['xdotool'] },
+      { package: 'dunst', places: ['dunst'] },
       { package: 'x11-xkb-utils', places: ['setxkbmap'] },
       { package: 'sqlite3', places: ['sqlite3'] },
     );

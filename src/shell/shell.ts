@@ -71,6 +71,7 @@ export interface DesktopShell {
   thumbnail(file: string, height: number): Promise<string | null>;
 
   readonly secrets: Secrets;
+  readonly notifications: Notifications;
 
   /** Gives the function that ends the subscription. */
   onPower(event: PowerEvent, listener: () => void): () => void;
@@ -79,6 +80,33 @@ export interface DesktopShell {
 }
 
 export type PowerEvent = 'suspend' | 'resume' | 'unlock-screen';
+
+/** What the desktop shows beside the windows, and keeps for the user where it has a list of them. */
+export interface Notifications {
+  isSupported(): boolean;
+  /** Nothing appears before `show`. */
+  create(options: NotificationOptions): SystemNotification;
+}
+
+export interface NotificationOptions {
+  readonly title: string;
+  /** Plain text. */
+  readonly body: string;
+  /** Without a sound. */
+  readonly silent?: boolean;
+  /** The labels of its buttons. Some desktops show none. */
+  readonly actions?: readonly string[];
+}
+
+export interface SystemNotification {
+  readonly events: Emitter<NotificationEvent>;
+  show(): void;
+}
+
+export type NotificationEvent =
+  | { readonly type: 'click' }
+  | { readonly type: 'action'; readonly index: number }
+  | { readonly type: 'failed'; readonly error: unknown };
 
 /** Seals texts for this data folder, with the help of the user's keyring. */
 export interface Secrets {

@@ -18,6 +18,7 @@ export function testPlatform(changes: Partial<ShellPlatform> = {}) {
     setTheme() {},
     launchAtLogin() {},
     secrets: { ...testVault(), plaintext: async () => false },
+    notifications: { isSupported: () => false, create: noNotification },
     messageBox: async () => 0,
     openDialog: async () => [],
     saveDialog: async () => null,
@@ -42,4 +43,8 @@ export function testPlatform(changes: Partial<ShellPlatform> = {}) {
     folder,
     platform: Object.defineProperties(platform, Object.getOwnPropertyDescriptors(changes)),
   };
+}
+
+function noNotification(): never {
+  throw new Error('this desktop shows no notifications');
 }

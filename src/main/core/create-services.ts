@@ -10,6 +10,7 @@ import { createAccount, createAccountData } from './account/create-account.ts';
 import { LocalAgent } from './agent/local-agent.ts';
 import { createChats } from './chats/create-chats.ts';
 import { createConnectors } from './connectors/create-connectors.ts';
+import { createDesktopServices } from './create-desktop-services.ts';
 import { createFiles } from './files/create-files.ts';
 import { createHostServices } from './host-services/create-host-services.ts';
 import type { Profile } from './open-profile.ts';
@@ -23,6 +24,7 @@ export type Services = ReturnType<typeof createServices>;
 export function createServices(profile: Profile) {
   const { platform, lifetime, signOut, store, settings, machineData, userData, send } = profile;
   const files = createFiles(profile);
+  const { osPermissions, notifications } = createDesktopServices(profile);
 
   const account = createAccount(platform, settings, machineData, userData);
   const { auth, key } = account;
@@ -57,6 +59,7 @@ export function createServices(profile: Profile) {
   const gates = createGates({ ...base, remoteProjects: { prepare: async task => task } });
   const chats = createChats({ ...base, agent, gates });
   const connectors = createConnectors();
+  const chats = createChats({ ...base, agent, gates, notifications });
   const saveSettings = createSettingsSaver({ settings, gates, hostServices });
 
   return {
@@ -68,6 +71,8 @@ export function createServices(profile: Profile) {
     gates,
     chats,
     connectors,
+    notifications,
+    osPermissions,
     saveSettings,
     updates,
   };

@@ -1,6 +1,7 @@
 import type { StreamEvent } from '../../domain/ports/port-events.ts';
 import type {
   MessageBoxOptions,
+  Notifications,
   OpenDialogOptions,
   PowerEvent,
   SaveDialogOptions,
@@ -36,6 +37,7 @@ export interface ShellPlatform {
   /** Starts the application when the user logs in, or no longer. Never fails: the log tells. */
   launchAtLogin(enabled: boolean): void;
   readonly secrets: Secrets;
+  readonly notifications: Notifications;
   /**
    * Dialogs belong to the window whose call is running, else to the main window. They fail with
    * "window-closed" when the calling window has gone.

@@ -143,6 +143,7 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
         log,
       }),
     secrets: shell.secrets,
+    notifications: shell.notifications,
     messageBox: async options => shell.messageBox(options, dialogWindow()),
     openDialog: async options => shell.openDialog(options, dialogWindow()),
     saveDialog: async options => shell.saveDialog(options, dialogWindow()),

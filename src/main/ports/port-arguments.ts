@@ -16,6 +16,7 @@ import { DECISIONS_ARGUMENTS } from './arguments/decisions.ts';
 import { FILES_ARGUMENTS } from './arguments/files.ts';
 import { FOLDERS_ARGUMENTS } from './arguments/folders.ts';
 import { GIT_ARGUMENTS } from './arguments/git.ts';
+import { ONBOARDING_ARGUMENTS } from './arguments/onboarding.ts';
 import { SANDBOX_ARGUMENTS } from './arguments/sandbox.ts';
 import { SETTINGS_ARGUMENTS } from './arguments/settings.ts';
 import { UPDATE_ARGUMENTS } from './arguments/update.ts';
@@ -31,6 +32,7 @@ export const PORT_ARGUMENTS = {
   files: FILES_ARGUMENTS,
   folders: FOLDERS_ARGUMENTS,
   git: GIT_ARGUMENTS,
+  onboarding: ONBOARDING_ARGUMENTS,
   sandbox: SANDBOX_ARGUMENTS,
   settings: SETTINGS_ARGUMENTS,
   update: UPDATE_ARGUMENTS,

@@ -8,6 +8,7 @@ import { decisionsMethods } from './families/decisions.ts';
 import { filesMethods } from './families/files.ts';
 import { foldersMethods } from './families/folders.ts';
 import { gitMethods } from './families/git.ts';
+import { onboardingMethods } from './families/onboarding.ts';
 import { sandboxMethods } from './families/sandbox.ts';
 import { settingsMethods } from './families/settings.ts';
 import { updateMethods } from './families/update.ts';
@@ -28,6 +29,7 @@ export const PORT_TABLES: PortTables = {
   files: filesMethods,
   folders: foldersMethods,
   git: gitMethods,
+  onboarding: onboardingMethods,
   sandbox: sandboxMethods,
   settings: settingsMethods,
   update: updateMethods,

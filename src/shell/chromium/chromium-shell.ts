@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type {
   DesktopShell,
   MessageBoxOptions,
+  Notifications,
   OpenDialogOptions,
   OsFamily,
   PowerEvent,
@@ -37,6 +38,14 @@ import type { ChromiumWindow } from './chromium-window.ts';
 import { OwnSchemes } from './own-schemes.ts';
 import type { WindowEngine } from './window-engine.ts';
 
+/** The desktop isn't asked yet. */
+const NO_NOTIFICATIONS: Notifications = {
+  isSupported: () => false,
+  create() {
+    throw new Error('this desktop shows no notifications');
+  },
+};
+
 export interface ChromiumShellOptions {
   readonly applicationName: string;
   readonly packaged: boolean;
@@ -57,6 +66,7 @@ export class ChromiumShell implements DesktopShell {
   readonly os = osFamily();
   readonly packaged: boolean;
   readonly channels = new Channels();
+  readonly notifications: Notifications = NO_NOTIFICATIONS;
   readonly #options: ChromiumShellOptions;
   readonly #addresses: PageAddresses;
   readonly #schemes: OwnSchemes;

@@ -4,10 +4,12 @@ import type { StreamEvent } from '../../../domain/ports/port-events.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import type { AuthService } from '../../services/account/auth-service.ts';
 import { log } from '../../services/log/log.ts';
+import type { TaskNotifications } from '../../services/notifications/task-notifications.ts';
 import type { AccountData } from './account.ts';
 
 export interface AccountEventsOptions extends AccountData {
   readonly auth: AuthService;
+  readonly notifications: Pick<TaskNotifications, 'reset'>;
   readonly send: (event: StreamEvent) => void;
   readonly closing: () => boolean;
 }
@@ -18,7 +20,7 @@ export interface AccountEvents {
 }
 
 export function followAccountEvents(options: AccountEventsOptions): AccountEvents {
-  const { auth, catalog, balance, send, closing } = options;
+  const { auth, catalog, balance, notifications, send, closing } = options;
   auth.subscribe(state => {
     if (closing()) return;
     send({ port: 'auth', state });
@@ -43,6 +45,7 @@ export function followAccountEvents(options: AccountEventsOptions): AccountEvent
   function signedOut({ kind }: AuthState): void {
     balance.stop();
     balance.reset();
+    notifications.reset();
     // Whoever only has to sign in again keeps their models in sight.
     if (kind === 'signed-out') catalog.clear();
   }

@@ -4,6 +4,7 @@
  */
 
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
+import type { MessageRecord } from '../../../domain/chats/chat-records.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { ChatStarts } from '../../services/chats/chat-starts.ts';
 import { ChatTitles } from '../../services/chats/chat-titles.ts';
@@ -17,12 +18,14 @@ import { titleCompletion } from '../../services/chats/title-completion.ts';
 import type { DecisionHub } from '../../services/decisions/decision-hub.ts';
 import { log } from '../../services/log/log.ts';
 import { ServiceEmitter } from '../../services/log/service-emitter.ts';
+import type { TaskNotifications } from '../../services/notifications/task-notifications.ts';
 import type { LocalAgent } from '../agent/local-agent.ts';
 import { createDecisions, type DecisionServices } from './create-decisions.ts';
 import { WorkingChats } from './working-chats.ts';
 
 export interface ChatEventServices extends DecisionServices {
   readonly agent: Pick<LocalAgent, 'events'>;
+  readonly notifications: TaskNotifications;
 }
 
 export interface ChatEvents {
@@ -38,7 +41,7 @@ export interface ChatEvents {
 }
 
 export function createChatEvents(services: ChatEventServices): ChatEvents {
-  const { store, account, catalog, execution, agent, send } = services;
+  const { store, account, catalog, execution, agent, notifications, send } = services;
   const starts = new ChatStarts(store);
   starts.sweep();
   const decisions = createDecisions(services);
@@ -79,6 +82,7 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
   listeners.subscribe(tellOnTheirWay);
   listeners.subscribe(tellQueues);
   listeners.subscribe(tellTitles);
+  listeners.subscribe(tellNotifications);
   listeners.subscribe(event => working.onAgentEvent(event));
   listeners.subscribe(event => send({ port: 'agent', event }));
   const unsubscribe = agent.events.subscribe(event => listeners.emit(withFirstMessage(event)));
@@ -136,5 +140,21 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
     if (event.type !== 'chat.removed') return;
     titles.forget(event.chatId);
     starts.forgetHistory(event.chatId);
+  }
+
+  function tellNotifications(event: AgentEvent): void {
+    if (event.type === 'chat.updated') notifications.onChat(event.chat);
+    else if (event.type === 'chat.removed') notifications.forget(event.chatId);
+    else if (event.type === 'chats.reset') notifications.reset();
+    else if (event.type === 'message.updated') tellSentFiles(event.chatId, event.message);
+    else if (event.type === 'messages.reset') tellSentFiles(event.chatId, event.messages.at(-1));
+  }
+
+  function tellSentFiles(chatId: string, message: MessageRecord | undefined): void {
+    if (message?.role !== 'assistant' || message.status !== 'running') return;
+    for (const part of message.parts) {
+      if (part.type !== 'file' || !part.sent) continue;
+      notifications.fileSent(chatId, part.id, part.path, part.caption);
+    }
   }
 }
