@@ -4,7 +4,10 @@
  */
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import pictures from '@iconify-json/vscode-icons/icons.json' with { type: 'json' };
 import outlines from 'lucide-static/icon-nodes.json' with { type: 'json' };
+
+import { FILE_ICON_NAMES } from '../src/application/files/file-icon-name.ts';
 
 /** Our name and the outline's own; the order is the one in which people see them side by side. */
 const ICONS = {
@@ -144,6 +147,7 @@ export type IconName = keyof typeof ICON_PATHS;
 `,
 );
 
+drawFileTypes();
 drawMark(readFileSync(join(import.meta.dirname, 'mark.svg'), 'utf8'));
 
 function pathOf(outline: string): string {
@@ -178,6 +182,30 @@ function startingAbsolute(path: string): string {
   if (all === '') return path;
   const rest = path.slice(all.length).trimStart();
   return `M${x} ${y}${/^[-\d.]/.test(rest) ? 'l' : ''}${rest}`;
+}
+
+/** The pictures of kinds of files, as the addresses of images. */
+function drawFileTypes(): void {
+  const { icons, width, height } = pictures;
+  const names = [...FILE_ICON_NAMES.names.values(), ...FILE_ICON_NAMES.extensions.values()];
+  const lines = [...new Set(names)].toSorted().map(name => {
+    const body = (icons as Readonly<Record<string, { readonly body: string }>>)[name]?.body;
+    if (!body) throw new Error(`there is no picture "${name}"`);
+    const image = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${body}</svg>`;
+    return `  '${name}':\n    '${image.replaceAll("'", '"')}',\n`;
+  });
+  writeFileSync(
+    join(import.meta.dirname, '../ui/files/file-pictures.ts'),
+    `/**
+ * Pictures of kinds of files, drawn by \`node scripts/draw-icons.ts\`: change them there.
+ * vscode-icons, MIT License, © Roberto Huertas and contributors.
+ */
+import type { FileIconName } from '../../src/application/files/file-icon-name.ts';
+
+export const FILE_PICTURES: Readonly<Record<FileIconName, string>> = {
+${lines.join('')}};
+`,
+  );
 }
 
 /** Its shapes for the pages, which give it their colours, and the tile that task bars show. */

@@ -1,7 +1,11 @@
+import { useSyncExternalStore } from 'react';
 import { fileBadgeKind } from '../../src/application/files/file-badge-kind.ts';
+import { fileIconName } from '../../src/application/files/file-icon-name.ts';
+import { lastSegment } from '../../src/domain/files/file-names.ts';
 import { classNames } from '../kit/class-names.ts';
 import { Icon } from '../kit/icon.tsx';
-import { fileIconName } from './file-icon-name.ts';
+import { fileOutline } from './file-outline.ts';
+import { filePictures } from './file-picture-source.ts';
 import './file-icon.css';
 
 interface FileIconProps {
@@ -13,11 +17,25 @@ interface FileIconProps {
   readonly asImage?: boolean;
 }
 
-/** Tells the kind of a file at a glance, by outline and colour. */
+/** Tells the kind of a file at a glance. */
 export function FileIcon({ name, size = 16, className, asImage = false }: FileIconProps) {
+  const addressOf = useSyncExternalStore(filePictures.subscribe, filePictures.get);
+  const known = fileIconName(lastSegment(name));
+  const address = addressOf?.(asImage ? (known ?? 'file-type-image') : known);
+  if (address) {
+    return (
+      <img
+        src={address}
+        alt=""
+        draggable={false}
+        className={classNames('icon', className)}
+        style={{ '--icon-size': `${size}px` }}
+      />
+    );
+  }
   return (
     <Icon
-      name={asImage ? 'fileImage' : fileIconName(name)}
+      name={asImage ? 'fileImage' : fileOutline(name)}
       size={size}
       className={classNames('file-icon', className)}
       data-kind={asImage ? 'image' : fileBadgeKind(name)}
