@@ -6,6 +6,7 @@ declare module 'react' {
     '--gutter-digits'?: number;
     '--icon-size'?: string;
     '--sidebar-depth'?: number;
+    '--tree-level'?: number;
     '--reasoning-share'?: number;
     '--reasoning-stops'?: number;
     '--titlebar-sidebar'?: string;

@@ -50,7 +50,7 @@ export function CodeLines({
 }
 
 /** Nothing until the markup of exactly these lines is there. */
-function useHighlighted(
+export function useHighlighted(
   lines: readonly string[],
   language: string | null,
   highlight: typeof highlightLines,

@@ -2,7 +2,7 @@
  * The panes of the panel beside a task. A new one is one entry here: it then has a button in the title
  * bar, in this order, and is drawn while `ui.workspaceTab` names it.
  */
-import type { ComponentType } from 'react';
+import { type ComponentType, lazy } from 'react';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import type { WorkspaceTab } from '../../src/application/workspace/workspace-tabs.ts';
 import type { IconName } from '../kit/icon-paths.ts';
@@ -21,7 +21,20 @@ export interface WorkspacePane {
   readonly beforeStart?: true;
 }
 
-export const WORKSPACE_PANES: { readonly [Tab in WorkspaceTab]?: WorkspacePane } = {};
+export const WORKSPACE_PANES: { readonly [Tab in WorkspaceTab]?: WorkspacePane } = {
+  results: {
+    label: 'workspace.results',
+    icon: 'layers',
+    Pane: lazy(() => import('./results/results-pane.tsx')),
+    beforeStart: true,
+  },
+  environment: {
+    label: 'workspace.environment',
+    icon: 'box',
+    Pane: lazy(() => import('./environment/environment-pane.tsx')),
+    beforeStart: true,
+  },
+};
 
 export interface ShownPane extends WorkspacePane {
   readonly tab: WorkspaceTab;

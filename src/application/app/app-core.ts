@@ -27,6 +27,7 @@ import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
 import { DraftPlacement } from '../tasks/draft-placement.ts';
 import { TaskSetup } from '../tasks/task-setup.ts';
+import { WorkspaceGit } from '../workspace/changes/workspace-git.ts';
 import { ChatWorkspaceMemory } from '../workspace/chat-workspace-memory.ts';
 import { FileDraftStore } from '../workspace/file-draft-store.ts';
 import { OpenFiles } from '../workspace/open-files.ts';
@@ -77,6 +78,7 @@ export class AppCore {
   readonly composerActions: ComposerActions;
   readonly chats: ChatsController;
   readonly turnChanges: TurnGitChanges;
+  readonly workspaceGit: WorkspaceGit;
   readonly chatSettings: ChatSettingsController;
   readonly draft: DraftPlacement;
   readonly modelLink: ModelLink;
@@ -115,6 +117,10 @@ export class AppCore {
       sendQueuedNow: (chatId, messageId) => this.chatQueue.sendQueuedNow(chatId, messageId),
     });
     this.turnChanges = new TurnGitChanges(folder => ports.workspace.changes(folder));
+    this.workspaceGit = new WorkspaceGit({
+      ...deps,
+      sendTo: (chatId, text) => this.chats.sendTo(chatId, text),
+    });
     this.draft = new DraftPlacement(deps);
     this.modelLink = new ModelLink(deps);
     this.taskSetup = new TaskSetup(deps);

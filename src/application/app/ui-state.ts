@@ -63,10 +63,16 @@ export interface FileRequest {
   readonly seq: number;
 }
 
+/** A file that has changed, by its folder of the task and its path in the repository. */
+export interface ChangedFileRef {
+  readonly folder: string;
+  readonly path: string;
+}
+
 /** Asks the changes pane to show what has changed, or what has changed in one file. */
 export interface GitChangesRequest {
   readonly chatId: string;
-  readonly file?: string;
+  readonly file?: ChangedFileRef;
   readonly seq: number;
 }
 

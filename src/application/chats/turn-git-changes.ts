@@ -60,7 +60,7 @@ async function readRoots(roots: readonly NamedRoot[], changesOf: ReadChanges) {
   const found = await Promise.all(
     roots.map(async ({ name, path }) => {
       const changes = await changesOf(path).catch(() => null);
-      return changes ? [{ name, folder: changes.root, changes }] : [];
+      return changes ? [{ name, folder: path, changes }] : [];
     }),
   );
   return flattenRootChanges(found.flat());

@@ -4,7 +4,7 @@
  */
 import type { ShowPart } from '../../domain/chats/message-parts.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
-import type { UiState } from '../app/ui-state.ts';
+import type { ChangedFileRef, UiState } from '../app/ui-state.ts';
 import type { WorkspaceTab } from './workspace-tabs.ts';
 
 type WorkspaceDeps = Pick<ControllerDeps, 'store' | 'selectChat'>;
@@ -43,7 +43,7 @@ export class WorkspaceController {
     }));
   }
 
-  openGitChanges(chatId: string, file?: string): void {
+  openGitChanges(chatId: string, file?: ChangedFileRef): void {
     this.#core.selectChat(chatId);
     this.#open(({ gitChangesRequest }) => ({
       workspaceTab: 'changes',

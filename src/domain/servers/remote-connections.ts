@@ -11,6 +11,8 @@ export interface RemoteConnectionInfo {
   readonly workspaceId?: string;
   readonly status: 'connected' | 'connecting' | 'disconnected' | 'incompatible' | 'error';
   readonly error: string | null;
+  /** How it keeps its tasks apart; absent where they share the rights of one user. */
+  readonly isolation?: 'firecracker' | 'bubblewrap';
   /** Whether a server that is connected directly may use the models of the account. */
   readonly router?: {
     readonly status: 'unlinked' | 'authorizing' | 'linked' | 'expired' | 'error';

@@ -5,6 +5,8 @@ import { isolationAvailableOn } from '../../../src/domain/tasks/task-defaults.ts
 import { useApp, useCapabilities, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Callout } from '../../kit/callout.tsx';
+import { RecreateSandboxButton } from '../../sandbox/recreate-sandbox-button.tsx';
+import { SandboxStatus } from '../../sandbox/sandbox-status.tsx';
 import { DomainAllowlist } from '../../tasks/domain-allowlist.tsx';
 import { IsolationOptions } from '../../tasks/isolation-options.tsx';
 import { NetworkModeOptions } from '../../tasks/network-mode-options.tsx';
@@ -12,8 +14,6 @@ import { useMissingLevels } from '../../tasks/use-missing-levels.ts';
 import { SettingRow } from '../parts/setting-row.tsx';
 import { SettingsGroup } from '../parts/settings-group.tsx';
 import { HarnessCard } from './harness-card.tsx';
-import { RecreateSandboxButton } from './recreate-sandbox-button.tsx';
-import { SandboxStatus } from './sandbox-status.tsx';
 
 export function IsolationSection() {
   const t = useT();
@@ -41,7 +41,7 @@ export function IsolationSection() {
       <DefaultNetwork />
       {isolationAvailableOn('vm', executionPlatform) && <SandboxResources />}
       <SettingsGroup title={t('settings.isolation.groupMaintenance')}>
-        <SandboxStatus />
+        <SandboxStatus titled />
         <SettingRow
           label={t('settings.isolation.recreate')}
           hint={t('settings.isolation.recreateHint')}

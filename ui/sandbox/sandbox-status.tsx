@@ -1,10 +1,10 @@
-import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
-import { sandboxReasonText } from '../../../src/application/texts/sandbox-error-texts.ts';
-import type { Translator } from '../../../src/application/texts/translator.ts';
-import type { SandboxState } from '../../../src/domain/sandbox/sandbox-state.ts';
-import { useStore } from '../../app/app-context.tsx';
-import { useT } from '../../app/use-t.ts';
-import { Dot, type Tone } from '../../kit/status-marks.tsx';
+import { errorMessageText } from '../../src/application/texts/error-texts.ts';
+import { sandboxReasonText } from '../../src/application/texts/sandbox-error-texts.ts';
+import type { Translator } from '../../src/application/texts/translator.ts';
+import type { SandboxState } from '../../src/domain/sandbox/sandbox-state.ts';
+import { useStore } from '../app/app-context.tsx';
+import { useT } from '../app/use-t.ts';
+import { Dot, type Tone } from '../kit/status-marks.tsx';
 import './sandbox-status.css';
 
 const TONES: Readonly<Record<SandboxState['kind'], Tone>> = {
@@ -15,15 +15,21 @@ const TONES: Readonly<Record<SandboxState['kind'], Tone>> = {
   unsupported: 'err',
 };
 
+interface SandboxStatusProps {
+  /** Says first what it speaks of. */
+  readonly titled?: boolean;
+}
+
 /** How the agent's environment stands. */
-export function SandboxStatus() {
+export function SandboxStatus({ titled = false }: SandboxStatusProps) {
   const t = useT();
   const sandbox = useStore(state => state.sandbox);
   return (
     <p className="sandbox-status" role="status">
       <Dot tone={TONES[sandbox.kind]} pulse={sandbox.kind === 'preparing'} />
       <span>
-        {t('env.sandbox')}: {stateText(t, sandbox)}
+        {titled && `${t('env.sandbox')}: `}
+        {stateText(t, sandbox)}
       </span>
     </p>
   );

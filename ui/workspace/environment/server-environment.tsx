@@ -1,0 +1,42 @@
+import { networkLabel } from '../../../src/application/tasks/setting-labels.ts';
+import { projectForSettings } from '../../../src/domain/projects/projects.ts';
+import type { RemoteConnectionInfo } from '../../../src/domain/servers/remote-connections.ts';
+import { useStore } from '../../app/app-context.tsx';
+import type { ActiveTaskPlace } from '../../app/use-active-task-place.ts';
+import { useT } from '../../app/use-t.ts';
+import { PlaceBadge } from '../../frame/place-badge.tsx';
+import { EnvironmentPart, Facts, Note } from './environment-part.tsx';
+
+const ISOLATION_TEXTS = {
+  firecracker: 'env.firecrackerName',
+  bubblewrap: 'env.bubblewrapName',
+} as const;
+
+export function ServerEnvironment({ place }: { readonly place: ActiveTaskPlace }) {
+  const t = useT();
+  const { settings, target, connection, connections } = place;
+  const project = useStore(state => projectForSettings(settings, state.settings.projects));
+  return (
+    <div className="environment-pane">
+      <EnvironmentPart title={t('project.home.executionPlace')}>
+        <PlaceBadge target={target} connections={connections} />
+        <Facts
+          facts={[
+            [t('project.home.project'), project?.name || t('project.home.serverProject')],
+            [t('env.isolation'), t(isolationText(connection))],
+          ]}
+        />
+        <Note>{t('project.home.remoteResources')}</Note>
+        {connection?.status !== 'connected' && <Note>{t('project.home.offlineHint')}</Note>}
+      </EnvironmentPart>
+      <EnvironmentPart title={t('env.network')}>
+        <Facts facts={[[t('composer.network'), networkLabel(t, settings.network, false)]]} />
+        <Note>{t('project.home.remoteNetwork')}</Note>
+      </EnvironmentPart>
+    </div>
+  );
+}
+
+function isolationText(connection: RemoteConnectionInfo | undefined) {
+  return connection?.isolation ? ISOLATION_TEXTS[connection.isolation] : 'project.home.sharedUid';
+}
