@@ -11,6 +11,7 @@ import { DraftStore } from '../chats/draft-store.ts';
 import { TurnGitChanges } from '../chats/turn-git-changes.ts';
 import { ComposerActions } from '../composer/composer-actions.ts';
 import { QueueController } from '../composer/queue-controller.ts';
+import { ConnectorsController } from '../connectors/connectors-controller.ts';
 import { DecisionsController } from '../decisions/decisions-controller.ts';
 import { FileActions } from '../files/file-actions.ts';
 import { FolderGrants } from '../files/folder-grants.ts';
@@ -74,6 +75,7 @@ export class AppCore {
   readonly sandbox: SandboxController;
   readonly settings: SettingsController;
   readonly projects: ProjectsController;
+  readonly connectors: ConnectorsController;
   readonly chatQueue: QueueController;
   readonly composerActions: ComposerActions;
   readonly chats: ChatsController;
@@ -111,6 +113,7 @@ export class AppCore {
     this.decisions = new DecisionsController(deps);
     this.search = new SearchController(deps);
     this.projects = new ProjectsController(deps);
+    this.connectors = new ConnectorsController(deps);
     this.chatQueue = new QueueController(deps);
     this.chats = new ChatsController({
       ...deps,
@@ -228,6 +231,7 @@ export class AppCore {
     this.search.dispose();
     this.navigation.dispose();
     this.#events.stop();
+    this.connectors.dispose();
     this.settings.dispose();
     this.decisions.dispose();
     this.toasts.dispose();
