@@ -79,3 +79,18 @@ test('a notice covers neither the banners nor the composer', async () => {
   expect(await edge('.toast', 'top')).toBeGreaterThanOrEqual(banners);
   expect(await edge('.toast', 'bottom')).toBeLessThan(await edge('.center textarea', 'top'));
 });
+
+test('while an update is installed the window is out of reach', async () => {
+  const page = await openWindow();
+  await page.evaluate('app.chats.selectChat("Letters")');
+  await page.evaluate(
+    'app.patchUi({ updateAvailable: "1.0.001", updateInstall: { phase: "downloading", progress: 0 } })',
+  );
+  const box = page.getByRole('alertdialog', { name: 'Downloading update 1.0.001' });
+  await expect.poll(() => box.textContent()).toContain('0\u00a0%');
+  for (const key of ['Escape', 'Tab', 'Control+n']) await page.keyboard.press(key);
+  expect(await page.evaluate('app.store.get().activeChatId')).toBe('Letters');
+  expect(await page.locator('#root').getAttribute('inert')).toBe('');
+  await page.evaluate('app.patchUi({ updateInstall: null })');
+  await expect.poll(() => page.locator('#root').getAttribute('inert')).toBe(null);
+});

@@ -3,6 +3,7 @@ import { SignInPage } from '../account/sign-in/sign-in-page.tsx';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { SettingsMount } from '../settings/settings-mount.tsx';
+import { UpdateOverlay } from '../updates/update-overlay.tsx';
 import { MainLayout } from './main-layout.tsx';
 import { TitleBar } from './title-bar.tsx';
 import { ToastHost } from './toast-host.tsx';
@@ -23,6 +24,7 @@ export function ShellBody() {
         {signedIn ? <MainLayout /> : <SignInPage />}
       </main>
       <SettingsMount />
+      <UpdateOverlay />
     </ToastHost>
   );
 }

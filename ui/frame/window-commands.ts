@@ -28,6 +28,10 @@ export function WindowCommands({ enabled }: { readonly enabled: boolean }): null
       app.window.onCommand(command => {
         if (command === 'settings') app.openSettings();
         if (command === 'about') app.openSettings('about');
+        if (command === 'check-updates') {
+          app.openSettings('about');
+          void app.updates.checkForUpdates();
+        }
         if (!enabled) return;
         if (command === 'new-task') app.chats.newChat();
         if (command === 'new-project') {

@@ -173,6 +173,14 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'app',
     icon: 'info',
     component: AboutSection,
-    search: () => ['settings.about.site'],
+    search: ({ capabilities: { updates }, state: { ui } }) => [
+      'settings.about.site',
+      updates && 'settings.updates.auto',
+      updates && 'settings.updates.check',
+      updates && ui.updateChannel !== null && 'settings.updates.channel',
+      'settings.about.errorReports',
+    ],
   },
+  // Where the system's own menus lead.
+  updates: { group: 'app', icon: 'refresh', component: AboutSection, unlisted: true },
 };

@@ -3,6 +3,7 @@ import { AccountMenu } from '../account/account-menu.tsx';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { ProjectEditorDialog } from '../projects/project-editor-dialog.tsx';
+import { UpdateCard } from '../updates/update-card.tsx';
 import { ListedChats } from './listed-chats.tsx';
 import { NewTaskButton } from './new-task-button.tsx';
 import { ProjectsGroup } from './projects-group.tsx';
@@ -50,6 +51,7 @@ function ExpandedSidebar() {
           </div>
         </RowMenus>
       </ListedChats>
+      <UpdateCard />
       <AccountMenu />
     </SidebarResizer>
   );
@@ -64,7 +66,10 @@ function CollapsedSidebar() {
         <SearchButton compact />
         <ViewRows compact />
       </div>
-      <AccountMenu compact />
+      <div className="sidebar-foot">
+        <UpdateCard compact />
+        <AccountMenu compact />
+      </div>
     </nav>
   );
 }

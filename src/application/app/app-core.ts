@@ -28,6 +28,7 @@ import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
 import { DraftPlacement } from '../tasks/draft-placement.ts';
 import { TaskSetup } from '../tasks/task-setup.ts';
+import { UpdatesController } from '../updates/updates-controller.ts';
 import { WorkspaceGit } from '../workspace/changes/workspace-git.ts';
 import { ChatWorkspaceMemory } from '../workspace/chat-workspace-memory.ts';
 import { FileDraftStore } from '../workspace/file-draft-store.ts';
@@ -73,6 +74,7 @@ export class AppCore {
   readonly #workspacePerChat: ChatWorkspaceMemory;
   readonly auth: AuthController;
   readonly sandbox: SandboxController;
+  readonly updates: UpdatesController;
   readonly settings: SettingsController;
   readonly projects: ProjectsController;
   readonly connectors: ConnectorsController;
@@ -109,6 +111,7 @@ export class AppCore {
     this.#workspacePerChat = new ChatWorkspaceMemory(this.store);
     this.auth = new AuthController(deps, options.webSession);
     this.sandbox = new SandboxController(deps);
+    this.updates = new UpdatesController(deps);
     this.settings = new SettingsController(deps);
     this.decisions = new DecisionsController(deps);
     this.search = new SearchController(deps);
@@ -150,6 +153,7 @@ export class AppCore {
       ...deps,
       chats: this.chats,
       chatSettings: this.chatSettings,
+      updates: this.updates,
     });
     this.navigation = new NavigationHistory(this.store, entry => this.#goTo(entry));
     this.navigation.start();
@@ -234,6 +238,7 @@ export class AppCore {
     this.connectors.dispose();
     this.settings.dispose();
     this.decisions.dispose();
+    this.updates.dispose();
     this.toasts.dispose();
     this.store.dispose();
   }

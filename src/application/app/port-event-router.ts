@@ -9,6 +9,7 @@ import type { ChatRecord, ScheduledTask } from '../../domain/chats/chat-records.
 import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
 import type { ChatsController } from '../chats/chats-controller.ts';
 import type { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
+import type { UpdatesController } from '../updates/updates-controller.ts';
 import type { AppState } from './app-state.ts';
 import type { ControllerDeps } from './controller-deps.ts';
 import { afterAgentEvent, afterScheduledEvent } from './event-changes.ts';
@@ -25,6 +26,7 @@ export type FirstReads = {
 export interface RouterDeps extends ControllerDeps {
   readonly chats: ChatsController;
   readonly chatSettings: ChatSettingsController;
+  readonly updates: UpdatesController;
 }
 
 export class PortEventRouter {
@@ -55,6 +57,7 @@ export class PortEventRouter {
         this.#ensureDraftModel();
       }),
       ports.sandbox.subscribe(sandbox => store.patch({ sandbox })),
+      ports.updates.subscribe(state => this.#core.updates.onUpdateNotice(state)),
       ports.agent.subscribe(event => this.#onAgent(event)),
       ports.scheduled.subscribe(event => this.#onScheduled(event)),
       ports.notify.subscribe(chatId => this.#onNotificationClicked(chatId)),

@@ -1,5 +1,6 @@
 /** What a window shows at the moment. Each screen adds the keys that it needs. */
 import type { RevertPreview } from '../../domain/git/task-changes.ts';
+import type { ManualUpdate, UpdateChannel } from '../../domain/updates/update-state.ts';
 import type { FileTabs } from '../files/file-tabs.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import type { TextKey, TextParams } from '../texts/translator.ts';
@@ -90,6 +91,13 @@ export interface AskedUndo {
   readonly preview: RevertPreview | null;
 }
 
+/** How far the installation has come that the user has asked for. */
+export interface UpdateInstall {
+  readonly phase: 'preparing' | 'downloading' | 'installing';
+  /** 0 to 100; null while nobody can tell. */
+  readonly progress: number | null;
+}
+
 export interface UiState {
   readonly view: AppView;
   /** The project shown, by its key; on another computer "peer:", its device, ":" and the name. */
@@ -124,6 +132,20 @@ export interface UiState {
   readonly gitChangesRequest: GitChangesRequest | null;
   readonly commitRequest: CommitRequest | null;
   readonly undo: AskedUndo | null;
+  /** The version that can be installed. */
+  readonly updateAvailable: string | null;
+  /** One that the user has to download. */
+  readonly updateManual: ManualUpdate | null;
+  /** Whether the application installs updates itself; null until it is known, as the channel. */
+  readonly updateAutomatic: boolean | null;
+  readonly updateChannel: UpdateChannel | null;
+  /** "latest" and "off" are what the last look has found: nothing newer, or nowhere to look. */
+  readonly updateCheck: 'idle' | 'checking' | 'latest' | 'off';
+  readonly updateInstall: UpdateInstall | null;
+  /** Of a download that nobody waits for. */
+  readonly updateProgress: number | null;
+  /** The installation waits for tasks at work. */
+  readonly updateQueued: boolean;
   readonly dismissedBanners: readonly string[];
   readonly toast: Toast | null;
 }
@@ -152,6 +174,14 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   gitChangesRequest: null,
   commitRequest: null,
   undo: null,
+  updateAvailable: null,
+  updateManual: null,
+  updateAutomatic: null,
+  updateChannel: null,
+  updateCheck: 'idle',
+  updateInstall: null,
+  updateProgress: null,
+  updateQueued: false,
   dismissedBanners: [],
   toast: null,
 });

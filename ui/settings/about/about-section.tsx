@@ -4,9 +4,30 @@ import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { Logo } from '../../kit/logo.tsx';
+import { SettingsGroup } from '../parts/settings-group.tsx';
+import { ErrorReportsCard } from './error-reports-card.tsx';
+import { UpdatesCard } from './updates-card.tsx';
 import './about-section.css';
 
 export function AboutSection() {
+  const t = useT();
+  const { capabilities } = useApp();
+  return (
+    <>
+      <Product />
+      {capabilities.updates && (
+        <SettingsGroup title={t('settings.updates')}>
+          <UpdatesCard />
+        </SettingsGroup>
+      )}
+      <SettingsGroup title={t('settings.about.privacy')}>
+        <ErrorReportsCard />
+      </SettingsGroup>
+    </>
+  );
+}
+
+function Product() {
   const t = useT();
   const app = useApp();
   const year = new Date().getFullYear();
