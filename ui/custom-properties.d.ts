@@ -10,5 +10,8 @@ declare module 'react' {
     '--reasoning-share'?: number;
     '--reasoning-stops'?: number;
     '--titlebar-sidebar'?: string;
+    '--tree-index'?: number;
+    '--tree-level'?: number;
+    '--tree-rows'?: number;
   }
 }
