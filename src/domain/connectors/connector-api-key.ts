@@ -32,5 +32,5 @@ export function apiKeyRequest(
 
 /** As it is, in an address and inside a JSON text. */
 export function secretForms(secret: string): readonly string[] {
-  return [secret, encodeURIComponent(secret), JSON.stringify(secret).slice(1, -1)];
+  return [secret, encodeURIComponent(secret.toWellFormed()), JSON.stringify(secret).slice(1, -1)];
 }

@@ -39,16 +39,18 @@ export function createServices(profile: Profile) {
   lifetime.add({ name: 'sandbox', close: () => sandbox.stop() });
   sandbox.subscribe(state => send({ port: 'sandbox', state }));
 
-  // There are no connectors yet.
-  const later = { agent: () => agent.running, connectors: () => undefined };
-  const hostServices = createHostServices({ ...base, ...later });
+  const connectors = createConnectors({ ...base, agent: () => agent });
+  lifetime.add({ name: 'connectors', close: () => connectors.close() });
+  signOut.add(() => connectors.signOut());
+
+  const hostServices = createHostServices({ ...base, connectors, agent: () => agent.running });
   lifetime.add({ name: 'host services', close: () => runCloseSteps(hostServices.closers()) });
   // What an environment may always reach is the router of the account.
   auth.subscribe(() => hostServices.repolicy());
 
   lifetime.add({ name: 'git worker', close: closeGitWorker });
 
-  const agent: LocalAgent = new LocalAgent({ ...base, sandbox, hostServices });
+  const agent: LocalAgent = new LocalAgent({ ...base, sandbox, hostServices, connectors });
   lifetime.add({ name: 'agent', close: () => agent.close() });
   signOut.add(() => agent.running?.shutdown());
 
@@ -60,6 +62,8 @@ export function createServices(profile: Profile) {
   const connectors = createConnectors();
   const chats = createChats({ ...base, agent, gates, notifications });
   const saveSettings = createSettingsSaver({ settings, gates, hostServices });
+  const chats = createChats({ ...base, agent, gates });
+  const saveSettings = createSettingsSaver({ settings, gates, hostServices, connectors });
 
   return {
     ...base,

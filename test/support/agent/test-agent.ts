@@ -11,15 +11,22 @@ import {
   type TaskSettings,
 } from '../../../src/domain/tasks/task-settings.ts';
 import { agentOptions } from '../../../src/main/core/agent/create-agent.ts';
+import type { ConnectorServices } from '../../../src/main/core/connectors/connector-services.ts';
+import { createConnectors } from '../../../src/main/core/connectors/create-connectors.ts';
 import { createHostServices } from '../../../src/main/core/host-services/create-host-services.ts';
 import { createSandbox } from '../../../src/main/core/sandbox/create-sandbox.ts';
-import type { LiveSettings } from '../../../src/main/core/settings/settings-service.ts';
+import type {
+  LiveSettings,
+  SettingsService,
+} from '../../../src/main/core/settings/settings-service.ts';
 import { runCloseSteps } from '../../../src/main/core/shutdown.ts';
 import type { AgentOptions } from '../../../src/main/services/agent/agent-options.ts';
 import { AgentService } from '../../../src/main/services/agent/agent-service.ts';
 import { logFlushed, setLogConsole, setLogFile } from '../../../src/main/services/log/log.ts';
 import { RouterClient } from '../../../src/main/services/router/router-client.ts';
 import { Store } from '../../../src/main/services/store/store.ts';
+import { SerialQueue } from '../../../src/shared/serial-queue.ts';
+import { testVault } from '../sign-in-device.ts';
 
 const APP_ROOT = resolve(import.meta.dirname, '../../..');
 
@@ -37,6 +44,7 @@ export interface TestAgentOptions {
 export interface TestAgent extends AsyncDisposable {
   readonly service: AgentService;
   readonly store: Store;
+  readonly connectors: ConnectorServices;
   /** All that the service has told, the latest last. */
   readonly events: readonly AgentEvent[];
   /** Lies in the profile. */
@@ -58,20 +66,36 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     packaged: false,
     appPath: APP_ROOT,
     resourcesPath: APP_ROOT,
+    version: '1.2.3',
     messageBox: async () => 0,
+    async openExternal() {},
   } as const;
-  const settings = { doc, language: () => 'en' as const };
+  const queue = new SerialQueue<'settings'>();
+  const settings: Pick<SettingsService, 'doc' | 'language' | 'queued' | 'change'> = {
+    doc,
+    language: () => 'en',
+    queued: action => queue.run('settings', action),
+    change: fields => Object.assign(doc, fields),
+  };
   const auth = { routerUrl: () => router.url };
   const store = new Store(profile);
   const folders = { machineData: profile, userData: profile };
   const { sandbox } = createSandbox({ platform, settings, auth, ...folders });
+  const connectors = createConnectors({
+    platform,
+    store,
+    settings,
+    account: { vault: testVault() },
+    grants: { filter: async task => task },
+    agent: () => ({ running: service, load: async () => service }),
+  });
   const hostServices = createHostServices({
     platform,
     settings,
     auth,
     key: () => key,
     agent: () => service,
-    connectors: () => undefined,
+    connectors,
   });
   const balance = { balance: null, router: { kind: 'online' }, fetchedAt: null } as const;
   const services = {
@@ -83,6 +107,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     balance: { current: () => balance, refresh: async () => balance },
     sandbox,
     hostServices,
+    connectors,
     ...folders,
   };
   const service = new AgentService({
@@ -96,6 +121,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
   return {
     service,
     store,
+    connectors,
     events,
     logFile,
     newChat: changes => service.createChat({ ...DEFAULT_TASK_SETTINGS, ...changes }),
@@ -115,6 +141,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     async [Symbol.asyncDispose]() {
       await runCloseSteps([
         { name: 'agent', close: () => service.shutdown() },
+        { name: 'connectors', close: () => connectors.close() },
         { name: 'sandbox', close: () => sandbox.stop() },
         ...hostServices.closers(),
         { name: 'store', close: () => store.close() },

@@ -17,6 +17,7 @@ import type { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
 import { Snapshots } from '../../services/snapshots/snapshots.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { Account } from '../account/account.ts';
+import type { ConnectorServices } from '../connectors/connector-services.ts';
 import type { HostServices } from '../host-services/host-services.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
@@ -30,6 +31,7 @@ export interface AgentServices {
   readonly balance: Pick<BalanceService, 'current' | 'refresh'>;
   readonly sandbox: Pick<SandboxManager, 'ensure' | 'assertAvailable'>;
   readonly hostServices: HostServices;
+  readonly connectors: Pick<ConnectorServices, 'grants'>;
   readonly machineData: string;
   /** The folder of the opened profile. */
   readonly userData: string;
@@ -88,6 +90,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     hostBinary: () => hostServices.hostBinary(),
     sameSigner: program => signedBySameSigner(program, process.execPath),
     offered: OFFERED,
+    connectorGrants: services.connectors.grants,
     afterGeneration() {
       balance.refresh().catch(error => {
         log(`balance generation refresh failed: ${messageOf(error)}`);

@@ -1,5 +1,8 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { HostedServer } from '../../../domain/connectors/connector-imports.ts';
 import type { ConnectorEntry } from '../../../domain/settings/settings-document.ts';
+import type { ConnectorGrants } from '../../services/agent/agent-options.ts';
+import type { SaveSteps } from '../settings/settings-saver.ts';
 
 /** What the rest of the application asks of the connectors of this computer. */
 export interface ConnectorServices {
@@ -9,4 +12,13 @@ export interface ConnectorServices {
   connectHosted(id: string, name: string, server: HostedServer): Promise<ConnectorEntry>;
   /** Forgets its keys too. */
   disconnect(id: string): Promise<void>;
+  /** What a page's list becomes when it is stored, and whom to disconnect then. */
+  readonly fromSave: SaveSteps['connectors'];
+  /** For the engines: each may use the connectors that it has a grant for. */
+  readonly grants: ConnectorGrants;
+  /** Answers an engine's request for a connector; false when it is for somebody else. */
+  handleRequest(request: IncomingMessage, response: ServerResponse): Promise<boolean>;
+  /** Ends the connections; what they need to be made again stays. */
+  signOut(): Promise<void>;
+  close(): Promise<void>;
 }

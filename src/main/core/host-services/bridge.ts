@@ -18,7 +18,7 @@ export interface CommandJudge {
 }
 
 export function createBridge(
-  connectors: () => ConnectorGateway | undefined,
+  connectors: ConnectorGateway,
   agent: () => CommandJudge | undefined,
   tools: readonly LoadTools[],
 ): OnDemand<HostBridgeHandle> {
@@ -30,8 +30,7 @@ export function createBridge(
       const bridge = await startHostBridge({
         host: LOOPBACK,
         log,
-        connectorRequest: async (request, response) =>
-          (await connectors()?.handleRequest(request, response)) ?? false,
+        connectorRequest: (request, response) => connectors.handleRequest(request, response),
         allowsUnaskedLine: line => agent()?.approvals.allowsUnaskedLine(line) ?? false,
         registerTools(...session) {
           for (const register of registrations) register(...session);

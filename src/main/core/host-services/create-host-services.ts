@@ -20,9 +20,9 @@ export interface HostServicesOptions {
   readonly auth: { routerUrl(): string };
   /** The user's router key while signed in. */
   readonly key: () => string | undefined;
-  /** Built later than these services, like the next. */
+  /** Built later than these services. */
   readonly agent: () => (RelayListener & CommandJudge) | undefined;
-  readonly connectors: () => ConnectorGateway | undefined;
+  readonly connectors: ConnectorGateway;
 }
 
 export function createHostServices(options: HostServicesOptions): HostServices {

@@ -110,7 +110,7 @@ function hostOf(routerUrl: string, key: string) {
     auth,
     key: () => key,
     agent: () => undefined,
-    connectors: () => undefined,
+    connectors: { handleRequest: async () => false },
   });
   onTestFinished(() =>
     runCloseSteps([...services.closers(), { name: 'log', close: () => logFlushed() }]),

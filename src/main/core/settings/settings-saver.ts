@@ -9,7 +9,6 @@ import { appSettings } from '../../ports/validators/settings/settings-document.t
 import type { HostServices } from '../host-services/host-services.ts';
 import { preserveLegacyTaskLists } from './legacy-task-lists.ts';
 import type { LiveSettings, SettingsService } from './settings-service.ts';
-import { connectorsToStore } from './stored-connectors.ts';
 import { expectProjectsWithinLimit, keepServerHomes } from './stored-projects.ts';
 import { withUnseenAgents } from './unseen-agents.ts';
 
@@ -38,16 +37,18 @@ interface SaverServices {
   readonly settings: SettingsService;
   readonly gates: Pick<Gates, 'defaultTaskFromSave'>;
   readonly hostServices: Pick<HostServices, 'repolicy'>;
+  readonly connectors: { readonly fromSave: SaveSteps['connectors'] };
 }
 
 export function createSettingsSaver({
   settings,
   gates,
   hostServices,
+  connectors,
 }: SaverServices): SaveSettings {
   return settingsSaver(settings, {
     projects: saved => keepServerHomes(saved, settings.doc.projects),
-    connectors: saved => ({ connectors: connectorsToStore(saved, settings.doc.connectors) }),
+    connectors: connectors.fromSave,
     defaultTask: gates.defaultTaskFromSave,
     networkDefaultsChanged: () => hostServices.repolicy(),
   });

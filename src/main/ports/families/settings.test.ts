@@ -3,9 +3,9 @@ import { agentProfile } from '../../../../test/support/agent/agent-profile.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { SettingsDocument } from '../../../domain/settings/settings-document.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
+import { ConnectorList } from '../../core/connectors/connector-list.ts';
 import { createSettings } from '../../core/settings/create-settings.ts';
 import { settingsSaver } from '../../core/settings/settings-saver.ts';
-import { connectorsToStore } from '../../core/settings/stored-connectors.ts';
 import { keepServerHomes } from '../../core/settings/stored-projects.ts';
 import { setLogConsole } from '../../services/log/log.ts';
 import { Store } from '../../services/store/store.ts';
@@ -225,9 +225,10 @@ function profileWith(document: object) {
     store,
   );
   const networkDefaultsChanged = vi.fn();
+  const connectors = new ConnectorList(settings, { async disconnect() {}, async dropTools() {} });
   const saveSettings = settingsSaver(settings, {
     projects: saved => keepServerHomes(saved, settings.doc.projects),
-    connectors: saved => ({ connectors: connectorsToStore(saved, settings.doc.connectors) }),
+    connectors: connectors.fromSave,
     defaultTask: async task => task,
     networkDefaultsChanged,
   });

@@ -13,13 +13,16 @@ export async function engineFolder({ server }: McpServer): Promise<string> {
   for (let attempt = 1; ; attempt += 1) {
     try {
       const { roots } = await server.listRoots(undefined, { timeout: ATTEMPT_MS });
-      const [root] = roots;
-      if (!root) throw new Error('the engine tells no folder');
-      // Engines in a guest have paths of another system than this computer.
-      return fileURLToPath(root.uri, { windows: WINDOWS_PLACE.test(root.uri) });
+      return folderOfRoots(roots);
     } catch (error) {
       // The question is lost while the engine opens its stream for them anew.
       if (attempt === ATTEMPTS) throw error;
     }
   }
+}
+
+export function folderOfRoots([root]: readonly { readonly uri: string }[]): string {
+  if (!root) throw new Error('the engine tells no folder');
+  // Engines in a guest have paths of another system than this computer.
+  return fileURLToPath(root.uri, { windows: WINDOWS_PLACE.test(root.uri) });
 }

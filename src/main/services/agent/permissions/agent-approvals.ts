@@ -10,7 +10,11 @@ import type { SessionState } from '../sessions/session-state.ts';
 import { AgentQuestions } from './agent-questions.ts';
 import type { ApprovalServices } from './approval-services.ts';
 import { browserTask } from './browser-task.ts';
-import { approveConnectorAction, approveConnectorSpawn } from './connector-approvals.ts';
+import {
+  approveConnectorAction,
+  approveConnectorSpawn,
+  type CallerFolder,
+} from './connector-approvals.ts';
 import { approveHostAction } from './desktop-approval.ts';
 import { EnginePermissions } from './engine-permissions.ts';
 import type {
@@ -157,15 +161,19 @@ export class AgentApprovals {
 
   approveConnectorAction(
     id: string,
-    tool: string,
-    args: unknown,
+    call: { readonly tool: string; readonly args: unknown },
+    folder: CallerFolder,
     signal?: AbortSignal,
   ): Promise<ApprovalResult> {
-    return approveConnectorAction(this.#context, this.#cards, id, tool, args, signal);
+    return approveConnectorAction(this.#context, this.#cards, id, call, folder, signal);
   }
 
-  approveConnectorSpawn(id: string, signal?: AbortSignal): Promise<ApprovalResult> {
-    return approveConnectorSpawn(this.#context, this.#cards, id, signal);
+  approveConnectorSpawn(
+    id: string,
+    folder: CallerFolder,
+    signal?: AbortSignal,
+  ): Promise<ApprovalResult> {
+    return approveConnectorSpawn(this.#context, this.#cards, id, folder, signal);
   }
 
   /** `isRemembered`: the user has allowed this very command for the whole chat. */

@@ -74,16 +74,18 @@ test('an answer does not allow what has been switched off meanwhile', async () =
   expect(await approval).toEqual({ decision: 'deny' });
 });
 
-test('only the one chat that works can have called a connector', async () => {
-  const { context, approvals, answer, card } = askingChats();
-  const call = () => approvals.approveConnectorAction('mail', 'send', { to: 'vera' });
-  const asked = call();
-  expect(card()).toMatchObject({ action: 'Mail: send', detail: '{\n  "to": "vera"\n}' });
-  await answer('chat');
-  expect(await asked).toMatchObject({ decision: 'allow' });
-  expect(await call()).toEqual({ decision: 'allow' });
+test('the chat whose agent calls a connector is asked, whoever else is at work', async () => {
+  const { context, approvals, answer, asked } = askingChats();
+  const send = { tool: 'send', args: { to: 'vera' } };
+  const callFrom = (folder: string) =>
+    approvals.approveConnectorAction('mail', send, async () => folder);
   context.patchChat('two', { status: 'running' });
-  expect(await call()).toEqual({ decision: 'deny' });
+  const call = callFrom('/tools of one');
+  expect(await asked()).toMatchObject({ action: 'Mail: send', detail: '{\n  "to": "vera"\n}' });
+  await answer('chat');
+  expect(await call).toMatchObject({ decision: 'allow' });
+  expect(await callFrom('/tools of one')).toEqual({ decision: 'allow' });
+  expect(await callFrom('/of nobody')).toEqual({ decision: 'deny' });
 });
 
 test('the browser opens files of the task, and none to which a link leads', async () => {

@@ -1,0 +1,101 @@
+/**
+ * Answers the requests of engines for connectors. An engine holds no credentials, only a grant for one
+ * connector; who may do what is decided here, anew for every call.
+ */
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Server } from '@modelcontextprotocol/sdk/server/index.js';
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import { BodyAccumulator, BodyTooLarge } from '../../../../shared/node/http-bodies.ts';
+import { isRecord } from '../../../../shared/unknown-values.ts';
+import { CallerFolders } from './caller-folders.ts';
+import { CONNECTORS_PATH } from './connector-grants.ts';
+import { type GatewayConnector, gatewayServer } from './gateway-server.ts';
+
+const MAX_BODY_BYTES = 1_048_576;
+const BEARER = /^bearer (\S+)$/i;
+
+/** The connector as the engine with this token may use it. */
+export type ConnectorFor = (id: string, token: string) => GatewayConnector;
+
+export class ConnectorGateway {
+  readonly #connectorFor: ConnectorFor;
+  readonly #folders = new CallerFolders();
+  readonly #requests = new Set<Server>();
+
+  constructor(connectorFor: ConnectorFor) {
+    this.#connectorFor = connectorFor;
+  }
+
+  /** False when the request is for somebody else. */
+  async handle(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
+    const [path = ''] = (request.url ?? '').split('?', 1);
+    if (!path.startsWith(CONNECTORS_PATH)) return false;
+    await this.#answer(path.slice(CONNECTORS_PATH.length), request, response);
+    return true;
+  }
+
+  async close(): Promise<void> {
+    await Promise.allSettled([...this.#requests].map(server => server.close()));
+  }
+
+  async #answer(id: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const token = BEARER.exec(request.headers.authorization ?? '')?.[1] ?? '';
+    const connector = this.#connectorFor(id, token);
+    const refuse = (status: number, headers = {}) => {
+      response.writeHead(status, headers).end();
+      // A connection closed in the midst of an upload would take the answer with it.
+      request.resume();
+    };
+    if (!connector.isAllowed()) return refuse(401);
+    if (request.method !== 'POST') {
+      return refuse(request.method === 'GET' ? 405 : 400, { Allow: 'POST' });
+    }
+    let message: unknown;
+    try {
+      message = JSON.parse(await textOf(request));
+    } catch (error) {
+      if (error instanceof BodyTooLarge) return refuse(413);
+      if (error instanceof SyntaxError) return refuse(400);
+      throw error;
+    }
+    if (!connector.isAllowed()) return refuse(401);
+    if (this.#folders.take(message)) return refuse(202);
+    await this.#serve(connector, message, request, response);
+  }
+
+  /** Every request has a tool server of its own: nothing lasts from one to the next. */
+  async #serve(
+    connector: GatewayConnector,
+    message: unknown,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ): Promise<void> {
+    // A plain answer has no room for a question of ours.
+    const isAboutTools = isRecord(message) && String(message.method).startsWith('tools/');
+    const transport = new StreamableHTTPServerTransport({ enableJsonResponse: !isAboutTools });
+    const server = gatewayServer(connector, relatedRequestId =>
+      this.#folders.ask(question => transport.send(question, { relatedRequestId })),
+    );
+    this.#requests.add(server);
+    response.once('close', () => {
+      this.#requests.delete(server);
+      server.close().catch(() => {});
+    });
+    try {
+      // Its type says the same as the interface, but not to a compiler as strict as ours.
+      await server.connect(transport as Transport);
+      await transport.handleRequest(request, response, message);
+    } catch (error) {
+      if (response.headersSent) throw error;
+      response.writeHead(502).end('Connector request failed');
+    }
+  }
+}
+
+async function textOf(request: IncomingMessage): Promise<string> {
+  const body = new BodyAccumulator(MAX_BODY_BYTES);
+  // The connection still has to carry the answer when the body is refused.
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) body.push(chunk);
+  return body.finish().toString();
+}

@@ -1,0 +1,97 @@
+/** The tool server that answers one request of an engine with what a connector says. */
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { Server } from '@modelcontextprotocol/sdk/server/index.js';
+import {
+  CallToolRequestSchema,
+  CallToolResultSchema,
+  ListToolsRequestSchema,
+  type RequestId,
+} from '@modelcontextprotocol/sdk/types.js';
+import { codeOf } from '../../../../shared/node/file-errors.ts';
+import { CATALOG_TOOLS_TIMEOUT_MS } from '../connections/reach-connector.ts';
+import type { Approval, CallerFolder, ToolCall } from '../connector-options.ts';
+import { maskedResult } from './masked-result.ts';
+
+const CALL_TOOL_TIMEOUT_MS = 2 * 60_000;
+const RESET_SOCKET_CODES: readonly unknown[] = ['ECONNRESET', 'EPIPE', 'UND_ERR_SOCKET'];
+
+const DENIED = {
+  content: [{ type: 'text' as const, text: 'Connector action denied' }],
+  isError: true,
+};
+
+/** One connector, as far as the engine that asks may use it. */
+export interface GatewayConnector {
+  readonly id: string;
+  readonly version: string;
+  /** Asked again after every wait. */
+  readonly isAllowed: () => boolean;
+  /** The connection, made if there is none. */
+  readonly reach: (signal: AbortSignal, folder: CallerFolder) => Promise<Client>;
+  /** The connection as it is now. */
+  readonly current: () => Client | undefined;
+  readonly approve: (
+    call: ToolCall,
+    folder: CallerFolder,
+    signal: AbortSignal,
+  ) => Promise<Approval>;
+}
+
+export function gatewayServer(
+  connector: GatewayConnector,
+  /** Where the agents work that made the request. */
+  folderOf: (request: RequestId) => Promise<string>,
+): Server {
+  const { id, version, isAllowed, reach, current, approve } = connector;
+  const server = new Server({ name: `tarn-${id}`, version }, { capabilities: { tools: {} } });
+
+  const upstream = async (signal: AbortSignal, folder: CallerFolder) => {
+    assertAllowed();
+    const client = await reach(signal, folder);
+    assertAllowed();
+    return client;
+  };
+  const assertAllowed = () => {
+    if (!isAllowed()) throw new Error('Connector is disabled');
+  };
+
+  server.setRequestHandler(ListToolsRequestSchema, async ({ params }, { signal, requestId }) => {
+    try {
+      const client = await upstream(signal, () => folderOf(requestId));
+      const list = () => client.listTools(params, { signal, timeout: CATALOG_TOOLS_TIMEOUT_MS });
+      const tools = await list().catch(error => {
+        const mayRepeat = wasSocketReset(error) && !signal.aborted && isAllowed();
+        if (mayRepeat && current() === client) return list();
+        throw error;
+      });
+      return maskedResult(tools);
+    } catch (error) {
+      throw new Error('Connector is unavailable. Reconnect it in Settings.', { cause: error });
+    }
+  });
+
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal, requestId }) => {
+    const folder = () => folderOf(requestId);
+    const call = { tool: params.name, args: params.arguments };
+    const { decision } = await approve(call, folder, signal);
+    if (decision !== 'allow' || signal.aborted || !isAllowed()) return DENIED;
+    const client = await upstream(signal, folder);
+    if (signal.aborted) throw new Error('Connector is disabled');
+    try {
+      // Never repeated: the connector may have done what it doesn't answer for.
+      const result = await client.request({ method: 'tools/call', params }, CallToolResultSchema, {
+        signal,
+        timeout: CALL_TOOL_TIMEOUT_MS,
+      });
+      return maskedResult(result);
+    } catch (error) {
+      throw new Error('Connector request failed. Reconnect it in Settings.', { cause: error });
+    }
+  });
+  return server;
+}
+
+/** Between two requests a service may end a connection that we are about to use again. */
+export function wasSocketReset(error: unknown): boolean {
+  return error instanceof TypeError && RESET_SOCKET_CODES.includes(codeOf(error.cause));
+}
