@@ -59,10 +59,7 @@ export function createServices(profile: Profile) {
 
   // No project can live on a server yet.
   const gates = createGates({ ...base, remoteProjects: { prepare: async task => task } });
-  const connectors = createConnectors();
   const chats = createChats({ ...base, agent, gates, notifications });
-  const saveSettings = createSettingsSaver({ settings, gates, hostServices });
-  const chats = createChats({ ...base, agent, gates });
   const saveSettings = createSettingsSaver({ settings, gates, hostServices, connectors });
 
   return {
