@@ -104,6 +104,7 @@ export interface SystemNotification {
 }
 
 export type NotificationEvent =
+  | { readonly type: 'shown' }
   | { readonly type: 'click' }
   | { readonly type: 'action'; readonly index: number }
   | { readonly type: 'failed'; readonly error: unknown };

@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import type {
   DesktopShell,
   MessageBoxOptions,
-  Notifications,
   OpenDialogOptions,
   OsFamily,
   PowerEvent,
@@ -20,6 +19,7 @@ import type {
 import { findBrowserProgram } from '../system/browser-program.ts';
 import { writeClipboard } from '../system/clipboard.ts';
 import { DesktopBuses } from '../system/desktop-buses.ts';
+import { DesktopNotifications } from '../system/desktop-notifications.ts';
 import { Dialogs } from '../system/dialogs.ts';
 import { showErrorBox } from '../system/error-box.ts';
 import { dataFolder, standardFolder } from '../system/folders.ts';
@@ -37,14 +37,6 @@ import { Channels } from './channels.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
 import { OwnSchemes } from './own-schemes.ts';
 import type { WindowEngine } from './window-engine.ts';
-
-/** The desktop isn't asked yet. */
-const NO_NOTIFICATIONS: Notifications = {
-  isSupported: () => false,
-  create() {
-    throw new Error('this desktop shows no notifications');
-  },
-};
 
 export interface ChromiumShellOptions {
   readonly applicationName: string;
@@ -66,7 +58,7 @@ export class ChromiumShell implements DesktopShell {
   readonly os = osFamily();
   readonly packaged: boolean;
   readonly channels = new Channels();
-  readonly notifications: Notifications = NO_NOTIFICATIONS;
+  readonly notifications: DesktopNotifications;
   readonly #options: ChromiumShellOptions;
   readonly #addresses: PageAddresses;
   readonly #schemes: OwnSchemes;
@@ -89,6 +81,11 @@ export class ChromiumShell implements DesktopShell {
       os: this.os,
       title: options.applicationName,
       folder: () => this.standardFolder('documents'),
+    });
+    this.notifications = new DesktopNotifications({
+      applicationName: options.applicationName,
+      bus: () => this.#buses.session(),
+      isSupported: () => this.os === 'linux' && !this.#unseen,
     });
     this.#dataFolder = dataFolder({ ...this.#places, name: options.applicationName });
   }
