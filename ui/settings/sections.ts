@@ -18,7 +18,10 @@ import { CodeSection } from './code/code-section.tsx';
 import { missingPresets } from './commands/command-presets.ts';
 import { CommandsSection } from './commands/commands-section.tsx';
 import { ModelsSection } from './models/models-section.tsx';
+import { NotificationsSection } from './notifications/notifications-section.tsx';
 import type { SearchLabels } from './search/search-labels.ts';
+import { StartupSection } from './startup/startup-section.tsx';
+import { trayPlaceOf } from './startup/tray-place.ts';
 import { UsageSection } from './usage/usage-section.tsx';
 
 export const SETTINGS_GROUPS = ['account', 'agent', 'access', 'places', 'app'] as const;
@@ -156,6 +159,21 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
       'settings.appearance.language',
       'settings.appearance.stepDetails',
       'settings.appearance.gitSummary',
+    ],
+  },
+  notifications: {
+    group: 'app',
+    icon: 'bell',
+    component: NotificationsSection,
+    search: () => ['notifications.enable', 'notifications.sound'],
+  },
+  startup: {
+    group: 'app',
+    icon: 'power',
+    component: StartupSection,
+    search: ({ capabilities: { executionPlatform } }) => [
+      `settings.startup.closeToTray.${trayPlaceOf(executionPlatform)}`,
+      'settings.startup.launchAtLogin',
     ],
   },
   archive: {
