@@ -1,5 +1,6 @@
 import type { ShellPlatform } from '../../src/main/core/shell-platform.ts';
 import { createUpdates } from '../../src/main/desktop/updates.ts';
+import { spawnPseudoTerminal } from '../../src/shell/system/pseudo-terminal.ts';
 import { testVault } from './sign-in-device.ts';
 import { temporaryFolder } from './temporary-folder.ts';
 
@@ -38,6 +39,7 @@ export function testPlatform(changes: Partial<ShellPlatform> = {}) {
       }),
     onPower: () => () => {},
     blockSuspension: () => () => {},
+    spawnPty: spawnPseudoTerminal,
   };
   return {
     folder,

@@ -16,6 +16,7 @@ import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
 import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import type { SettingsDocument } from '../../domain/settings/settings-document.ts';
+import type { TerminalEvent } from '../../domain/terminals/terminal-tab.ts';
 import type { UpdateState } from '../../domain/updates/update-state.ts';
 import type { AttachmentRef } from '../../shared/attachments.ts';
 import type { Listener } from '../../shared/emitter.ts';
@@ -43,7 +44,7 @@ export interface AppPorts {
   readonly transcription: PortClient<'transcription'> & Stream<unknown>;
   readonly usage: PortClient<'usage'>;
   readonly folders: PortClient<'folders'>;
-  readonly terminals: PortClient<'terminal'> & Stream<unknown>;
+  readonly terminals: PortClient<'terminal'> & Stream<TerminalEvent>;
   readonly servers: PortClient<'servers'> & Stream<PreviewServer>;
   /** Links that pages asked to open. */
   readonly browserLinks: Stream<string>;

@@ -14,6 +14,7 @@ import type { PreviewServer } from '../../domain/preview-servers/preview-server.
 import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
 import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import type { TerminalEvent } from '../../domain/terminals/terminal-tab.ts';
 import type { UpdateState } from '../../domain/updates/update-state.ts';
 import { Emitter } from '../../shared/emitter.ts';
 import type { Stream } from './app-ports.ts';
@@ -44,7 +45,7 @@ export class PortStreams {
   readonly transcription = new Emitter<unknown>();
   readonly agentTabs = new Emitter<unknown>();
   readonly servers = new Emitter<PreviewServer>();
-  readonly terminals = new Emitter<unknown>();
+  readonly terminals = new Emitter<TerminalEvent>();
   readonly browserLinks = new Emitter<string>();
   readonly scheduled = new Emitter<ScheduledEvent>();
   readonly notify = new Emitter<string>();

@@ -19,6 +19,7 @@ import type { ScheduledContract } from './contracts/scheduled.ts';
 import type { ServersContract } from './contracts/servers.ts';
 import type { SettingsContract } from './contracts/settings.ts';
 import type { SkillsContract } from './contracts/skills.ts';
+import type { TerminalContract } from './contracts/terminal.ts';
 import type { TranscriptionContract } from './contracts/transcription.ts';
 import type { UpdateContract } from './contracts/update.ts';
 import type { UsageContract } from './contracts/usage.ts';
@@ -40,6 +41,7 @@ interface Contract {
   readonly servers: ServersContract;
   readonly settings: SettingsContract;
   readonly skills: SkillsContract;
+  readonly terminal: TerminalContract;
   readonly transcription: TranscriptionContract;
   readonly update: UpdateContract;
   readonly usage: UsageContract;

@@ -13,7 +13,7 @@ const CODE_MAX = 64;
 const CODE = /^[a-z][a-z0-9]*(?:-[a-z0-9]+)*$/;
 
 export class VerdalError extends Error {
-  override readonly name = 'VerdalError';
+  override readonly name: string = 'VerdalError';
   readonly code: string;
 
   constructor(code: string, message = code, options?: ErrorOptions) {

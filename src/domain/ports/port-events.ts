@@ -9,6 +9,7 @@ import type { PreviewServer } from '../preview-servers/preview-server.ts';
 import type { SandboxState } from '../sandbox/sandbox-state.ts';
 import type { ScheduledEvent } from '../schedules/scheduled.ts';
 import type { RemoteConnectionInfo } from '../servers/remote-connections.ts';
+import type { TerminalEvent } from '../terminals/terminal-tab.ts';
 import type { UpdateState } from '../updates/update-state.ts';
 
 export type StreamEvent =
@@ -30,6 +31,6 @@ export type StreamEvent =
       readonly port: 'servers';
       readonly event: { readonly type: 'server.updated'; readonly server: PreviewServer };
     }
-  | { readonly port: 'terminal'; readonly event: unknown }
+  | { readonly port: 'terminal'; readonly event: TerminalEvent }
   | { readonly port: 'transcription'; readonly event: unknown }
   | ({ readonly port: 'update' } & UpdateState);

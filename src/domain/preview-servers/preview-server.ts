@@ -1,10 +1,11 @@
 /** The servers that a task starts to show its work in the Browser panel. */
 
-/** In the task's folder: names the servers that it can start. */
-export const LAUNCH_CONFIG_PATH = '.tarn/launch.json';
-export const LAUNCH_CONFIG_EXAMPLE =
-  '{ "version": 1, "servers": [{ "name": "web", "command": "npm", "args": ["run", "dev"], "port": 5173 }] }';
+export { SERVER_NAME } from '../../shared/ui-tools.ts';
 
+/** Live ones, at once. */
+export const MAX_SERVERS_PER_CHAT = 4;
+export const SERVER_READY_TIMEOUT_MS = 60_000;
+export const DEFAULT_LOG_LINES = 80;
 /** The most lines of a server's output that are read at once. */
 export const MAX_LOG_LINES = 2000;
 
@@ -14,7 +15,8 @@ export interface PreviewServer {
   readonly name: string;
   readonly status: 'starting' | 'ready' | 'exited' | 'failed' | 'stopped';
   readonly port: number;
-  readonly url: string;
+  /** Where this computer reaches it, while it is ready. */
+  readonly url: string | null;
   /** The command line. */
   readonly command: string;
   readonly exitCode: number | null;
@@ -22,4 +24,16 @@ export interface PreviewServer {
   readonly endedAt: number | null;
   /** The code of what it failed with. */
   readonly error: string | null;
+}
+
+export function isServerLive({ status }: Pick<PreviewServer, 'status'>): boolean {
+  return status === 'starting' || status === 'ready';
+}
+
+/** One line for agents and the log. */
+export function describeServer(server: PreviewServer): string {
+  const { name, status, url, port, exitCode, error } = server;
+  const line = `${name} · ${status} · ${url ?? `:${port}`}`;
+  if (status === 'exited' && exitCode !== null) return `${line} (code ${exitCode})`;
+  return error === null ? line : `${line} (${error})`;
 }

@@ -7,6 +7,7 @@
 import { createGates } from '../ports/gates/create-gates.ts';
 import { closeGitWorker } from '../services/git-worker/git-worker.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';
+import { createCompanions } from './agent/companions.ts';
 import { LocalAgent } from './agent/local-agent.ts';
 import { createChats } from './chats/create-chats.ts';
 import { createConnectors } from './connectors/create-connectors.ts';
@@ -50,7 +51,23 @@ export function createServices(profile: Profile) {
 
   lifetime.add({ name: 'git worker', close: closeGitWorker });
 
-  const agent: LocalAgent = new LocalAgent({ ...base, sandbox, hostServices, connectors });
+  const companions = createCompanions({
+    ...base,
+    agent: () => agent,
+    taskEvents: () => taskEvents,
+  });
+  const { previewServers, terminals } = companions;
+  lifetime.add({ name: 'preview servers', close: () => previewServers.close() });
+  lifetime.add({ name: 'terminals', close: () => terminals.close() });
+  for (const tools of companions.tools) hostServices.addTools(tools);
+
+  const agent: LocalAgent = new LocalAgent({
+    ...base,
+    sandbox,
+    hostServices,
+    connectors,
+    onTeardown: companions.end,
+  });
   lifetime.add({ name: 'agent', close: () => agent.close() });
   signOut.add(() => agent.running?.shutdown());
 
@@ -59,7 +76,7 @@ export function createServices(profile: Profile) {
 
   // No project can live on a server yet.
   const gates = createGates({ ...base, remoteProjects: { prepare: async task => task } });
-  const chats = createChats({ ...base, agent, gates, notifications });
+  const { taskEvents, ...chats } = createChats({ ...base, agent, gates, notifications });
   const saveSettings = createSettingsSaver({ settings, gates, hostServices, connectors });
 
   return {
@@ -68,6 +85,8 @@ export function createServices(profile: Profile) {
     fixFirewall,
     hostServices,
     agent,
+    previewServers,
+    terminals,
     gates,
     chats,
     connectors,

@@ -8,6 +8,7 @@ import type {
   Secrets,
   Theme,
 } from '../../shell/shell.ts';
+import type { SpawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
 import type { UpdateOptions, UpdateService } from '../services/updates/update-service.ts';
 
 /**
@@ -74,4 +75,6 @@ export interface ShellPlatform {
   onPower(event: PowerEvent, listener: () => void): () => void;
   /** Keeps the computer from falling asleep by itself until the given function is called. */
   blockSuspension(): () => void;
+  /** Starts a program in a terminal of its own. */
+  readonly spawnPty: SpawnPseudoTerminal;
 }

@@ -6,6 +6,7 @@ import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.
 import { IPC, type PortCallPayload } from '../../shared/ipc.ts';
 import { isRecord, messageOf } from '../../shared/unknown-values.ts';
 import type { DesktopShell, MessageSender, ShellWindow } from '../../shell/shell.ts';
+import { spawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
 import type { Core } from '../core/core.ts';
 import { createCore } from '../core/create-core.ts';
 import type { ShellPlatform } from '../core/shell-platform.ts';
@@ -173,6 +174,7 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
     },
     onPower: (event, listener) => shell.onPower(event, listener),
     blockSuspension: () => shell.blockSuspension(),
+    spawnPty: spawnPseudoTerminal,
   };
 
   /** Nobody is asked in front of a window that didn't want to know. */

@@ -18,7 +18,9 @@ import { FOLDERS_ARGUMENTS } from './arguments/folders.ts';
 import { GIT_ARGUMENTS } from './arguments/git.ts';
 import { ONBOARDING_ARGUMENTS } from './arguments/onboarding.ts';
 import { SANDBOX_ARGUMENTS } from './arguments/sandbox.ts';
+import { SERVERS_ARGUMENTS } from './arguments/servers.ts';
 import { SETTINGS_ARGUMENTS } from './arguments/settings.ts';
+import { TERMINAL_ARGUMENTS } from './arguments/terminal.ts';
 import { UPDATE_ARGUMENTS } from './arguments/update.ts';
 import { USAGE_ARGUMENTS } from './arguments/usage.ts';
 import { fail } from './validators/ipc-validate.ts';
@@ -34,7 +36,9 @@ export const PORT_ARGUMENTS = {
   git: GIT_ARGUMENTS,
   onboarding: ONBOARDING_ARGUMENTS,
   sandbox: SANDBOX_ARGUMENTS,
+  servers: SERVERS_ARGUMENTS,
   settings: SETTINGS_ARGUMENTS,
+  terminal: TERMINAL_ARGUMENTS,
   update: UPDATE_ARGUMENTS,
   usage: USAGE_ARGUMENTS,
 } as const;

@@ -10,7 +10,9 @@ import { foldersMethods } from './families/folders.ts';
 import { gitMethods } from './families/git.ts';
 import { onboardingMethods } from './families/onboarding.ts';
 import { sandboxMethods } from './families/sandbox.ts';
+import { serversMethods } from './families/servers.ts';
 import { settingsMethods } from './families/settings.ts';
+import { terminalMethods } from './families/terminal.ts';
 import { updateMethods } from './families/update.ts';
 import { usageMethods } from './families/usage.ts';
 import type { PORT_ARGUMENTS, PortHandlers } from './port-arguments.ts';
@@ -31,7 +33,9 @@ export const PORT_TABLES: PortTables = {
   git: gitMethods,
   onboarding: onboardingMethods,
   sandbox: sandboxMethods,
+  servers: serversMethods,
   settings: settingsMethods,
+  terminal: terminalMethods,
   update: updateMethods,
   usage: usageMethods,
 };

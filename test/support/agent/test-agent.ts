@@ -108,6 +108,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     sandbox,
     hostServices,
     connectors,
+    onTeardown() {},
     ...folders,
   };
   const service = new AgentService({

@@ -5,5 +5,5 @@ export interface ServersContract {
   start(chatId: string, name: string): PreviewServer;
   stop(chatId: string, name: string): PreviewServer | null;
   /** The newest lines of what the server has printed. */
-  logs(chatId: string, name: string, lines: number): string;
+  logs(chatId: string, name: string, lines?: number): string;
 }

@@ -35,14 +35,16 @@ export interface AgentServices {
   readonly machineData: string;
   /** The folder of the opened profile. */
   readonly userData: string;
+  /** The environment is going, and all that ran in it beside the agents. */
+  readonly onTeardown: () => void;
 }
 
 /** Those that a task can switch on come with later versions. */
 const OFFERED = {
   browser: false,
   computerUse: false,
-  servers: false,
-  terminal: false,
+  servers: true,
+  terminal: true,
 };
 
 const LANGUAGE_SERVER_UNUSED_MS = 30 * 24 * 60 * 60_000;
@@ -91,6 +93,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     sameSigner: program => signedBySameSigner(program, process.execPath),
     offered: OFFERED,
     connectorGrants: services.connectors.grants,
+    onTeardown: services.onTeardown,
     afterGeneration() {
       balance.refresh().catch(error => {
         log(`balance generation refresh failed: ${messageOf(error)}`);

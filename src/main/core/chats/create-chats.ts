@@ -9,11 +9,12 @@ import type { Lifetime } from '../shutdown.ts';
 import { type ChatEventServices, type ChatEvents, createChatEvents } from './chat-events.ts';
 import { createChatExecution } from './chat-execution.ts';
 import { createProposals, type Proposals } from './proposals.ts';
-import { createTaskEvents } from './task-events.ts';
+import { createTaskEvents, type TaskEvents } from './task-events.ts';
 
 export interface Chats extends Omit<ChatEvents, 'dispose'> {
   readonly execution: ExecutionRouter;
   readonly proposals: Proposals;
+  readonly taskEvents: TaskEvents;
 }
 
 export interface ChatServices extends Omit<ChatEventServices, 'execution'> {
@@ -50,5 +51,5 @@ export function createChats(services: ChatServices): Chats {
     { name: 'chat events', close: dispose },
     { name: 'agent events', close: unsubscribe },
   );
-  return { ...events, execution, proposals };
+  return { ...events, execution, proposals, taskEvents };
 }

@@ -1,8 +1,6 @@
 /** Where processes in a sandbox find the services of this computer. */
+import { GUEST_SERVICE_PORTS } from '../../../domain/sandbox/guest-service-ports.ts';
 import type { HostServiceName, NetworkSetup, ServiceRoute } from './sandbox-driver.ts';
-
-/** The loopback ports at which programs in a sandbox reach the services of this computer. */
-export const GUEST_SERVICE_PORTS = { proxy: 3128, relay: 3129, bridge: 3130 } as const;
 
 /** For guests that reach the services as we do. Null when the network has no such route. */
 export function hostServiceUrl(

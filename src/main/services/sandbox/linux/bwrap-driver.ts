@@ -7,6 +7,7 @@ import { existsSync } from 'node:fs';
 import { lstat, readdir, readlink } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join, normalize } from 'node:path/posix';
+import { GUEST_SERVICE_PORTS } from '../../../../domain/sandbox/guest-service-ports.ts';
 import type { SandboxState } from '../../../../domain/sandbox/sandbox-state.ts';
 import { singleFlight } from '../../../../shared/single-flight.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
@@ -34,7 +35,7 @@ import type {
 import { nodeFs } from '../sandbox-files.ts';
 import { processSandboxLayout } from '../sandbox-layout.ts';
 import { SandboxProcesses } from '../sandbox-processes.ts';
-import { bridgedServiceUrl, GUEST_SERVICE_PORTS } from '../service-urls.ts';
+import { bridgedServiceUrl } from '../service-urls.ts';
 import { bwrapArgs, hasWorkAlias, SYSTEM_ROOTS, type SystemEntry } from './bwrap-args.ts';
 import { acceptedGrant, presentGrants } from './checked-grants.ts';
 import {

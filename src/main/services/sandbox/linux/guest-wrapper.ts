@@ -2,10 +2,11 @@
  * The scripts around a program in the sandbox. The guest has a loopback of its own: what runs there
  * reaches the services of this computer, and is reached, through sockets in shared folders.
  */
+
+import { GUEST_SERVICE_PORTS } from '../../../../domain/sandbox/guest-service-ports.ts';
 import type { Environment } from '../driver-env.ts';
 import { isGuestEnvironmentName } from '../guest-commands.ts';
 import { GUEST_RUN_DIR } from '../guest-paths.ts';
-import { GUEST_SERVICE_PORTS } from '../service-urls.ts';
 
 export const GUEST_ENV_FILE = '/run/tarn.env';
 export const GUEST_SERVE_DIR = '/run/tarn-serve';

@@ -1,7 +1,7 @@
 import {
   LAUNCH_CONFIG_EXAMPLE,
   LAUNCH_CONFIG_PATH,
-} from '../../../../../domain/preview-servers/preview-server.ts';
+} from '../../../../../domain/preview-servers/launch-config.ts';
 import type { TaskSettings } from '../../../../../domain/tasks/task-settings.ts';
 import type { DriverCapabilities } from '../../../sandbox/sandbox-driver.ts';
 
