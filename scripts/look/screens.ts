@@ -14,6 +14,7 @@ import type { Road, Screen, Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
 import { TROUBLE_SCREENS } from './trouble-screens.ts';
 import { UNDO_SCREENS } from './undo-screens.ts';
+import { WORKSPACE_SCREENS } from './workspace-screens.ts';
 
 export const SCREENS: readonly Screen[] = [
   { name: 'sign-in', signedOut: true, open: ({ app }) => app.see({ css: '.sign-in' }) },
@@ -40,6 +41,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'decisions', open: inTurn(askedQuestion, presses('nav.decisions')) },
   { name: 'chat-done', open: finishedTask },
   ...UNDO_SCREENS,
+  ...WORKSPACE_SCREENS,
   { name: 'chat-menu', open: inTurn(finishedTask, openChatMenu) },
   { name: 'chat-move', open: inTurn(finishedTask, openChatMenu, presses('chats.move')) },
   {

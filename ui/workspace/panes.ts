@@ -22,6 +22,11 @@ export interface WorkspacePane {
 }
 
 export const WORKSPACE_PANES: { readonly [Tab in WorkspaceTab]?: WorkspacePane } = {
+  files: {
+    label: 'workspace.files',
+    icon: 'folder',
+    Pane: lazy(() => import('./files/files-pane.tsx')),
+  },
   results: {
     label: 'workspace.results',
     icon: 'layers',

@@ -65,6 +65,13 @@ export class FileActions {
     return this.#once(`open ${path}`, false, () => this.#open(path));
   }
 
+  /** Puts the file itself on the clipboard, not its text. */
+  async copyFile(path: string): Promise<boolean> {
+    const { ports, toasts } = this.#deps;
+    const copying = ports.files.copyFile(path).then(() => true);
+    return await toasts.guarded(copying, false);
+  }
+
   showInFolder(path: string): Promise<boolean> {
     return this.#once(`show ${path}`, false, () => this.#show(path));
   }

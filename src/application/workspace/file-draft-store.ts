@@ -1,6 +1,7 @@
 /** Edits that the user hasn't saved, by file. They live as long as the window and are written nowhere. */
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import { Emitter } from '../../shared/emitter.ts';
+import { isBelow } from '../files/file-tabs.ts';
 
 /** Both with line feeds only. */
 export interface FileDraft {
@@ -49,6 +50,15 @@ export class FileDraftStore {
     if (next) this.#drafts.set(path, next);
     else this.#drafts.delete(path);
     this.#changes.emit();
+  }
+
+  /** Edits of a file or folder that got another path go with it. */
+  follow(from: string, to: string): void {
+    for (const [path, draft] of [...this.#drafts]) {
+      if (path !== from && !isBelow(path, from)) continue;
+      this.set(path, null);
+      this.set(to + path.slice(from.length), draft);
+    }
   }
 
   /** Only one save of a file runs at a time: a second one fails and may write nothing. */

@@ -143,7 +143,7 @@ const TreeRowElement = memo(function TreeRowElement({
   const style = { '--tree-index': index, '--tree-level': row.level };
   if (row.isNote) {
     return (
-      <div role="none" className="tree-row is-note" style={style}>
+      <div role="none" className="tree-row is-note" data-tree-index={index} style={style}>
         {renderRow(row)}
       </div>
     );
@@ -158,6 +158,7 @@ const TreeRowElement = memo(function TreeRowElement({
       aria-selected={isSelected}
       tabIndex={isCurrent ? 0 : -1}
       data-tree-key={row.key}
+      data-tree-index={index}
       className={classNames('tree-row', isSelected && 'is-selected', className)}
       style={style}
       onClick={() => onPress(row)}
