@@ -21,6 +21,18 @@ const RULES = [
   { tool: 'edit', pattern: '*.env', action: 'deny' },
 ] as const;
 
+const CONNECTORS = [
+  { id: 'linear', catalogId: 'linear', enabled: true },
+  {
+    id: 'custom_1',
+    name: 'Warehouse',
+    url: 'https://tools.example.org/mcp',
+    auth: 'none',
+    enabled: true,
+    status: 'connected',
+  },
+] as const;
+
 export const SETTINGS_SCREENS: readonly Screen[] = [
   { name: 'settings-models', open: opensSettings('models'), scrolls: '.settings-body' },
   { name: 'settings-code', open: opensSettings('code'), scrolls: '.settings-body' },
@@ -30,6 +42,8 @@ export const SETTINGS_SCREENS: readonly Screen[] = [
   { name: 'agent-rules', open: addAgentRule },
   { name: 'settings-commands', open: showCommands, scrolls: '.settings-body' },
   { name: 'command-editor', open: editCommand, scrolls: '.dialog-body' },
+  { name: 'settings-connectors', open: showConnectors },
+  { name: 'connector-import', open: showConnectorImport },
   { name: 'settings-isolation', open: opensSettings('isolation'), scrolls: '.settings-body' },
   { name: 'settings-folders', open: opensSettings('folders') },
   { name: 'agent-settings', open: openAgentSettings },
@@ -118,4 +132,20 @@ async function addOwnProgram(stage: Stage): Promise<void> {
   await app.click(t('languageTools.id'));
   await app.type('tidy');
   await app.click(t('common.save'));
+}
+
+/** One that is connected, one that isn't, and a server of the user's own. */
+async function showConnectors(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await app.call('settings.save', { connectors: CONNECTORS });
+  await opensSettings('connectors')(stage);
+  await app.see(t('settings.connectors.custom'));
+}
+
+async function showConnectorImport(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await opensSettings('connectors')(stage);
+  await app.click(t('import.button'));
+  await app.click(new RegExp(`^${t('import.from.claude')}`));
+  await app.see(new RegExp(t('import.source.claudeCode')));
 }

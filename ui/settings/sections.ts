@@ -3,6 +3,7 @@
  * order, and the search finds what the entry names.
  */
 import type { ComponentType } from 'react';
+import { CONNECTOR_FILTERS } from '../../src/application/connectors/connector-filters.ts';
 import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
 import { hasFreeQuota } from '../../src/domain/models/model-choice.ts';
 import { isolationLevelsFor } from '../../src/domain/tasks/task-defaults.ts';
@@ -17,6 +18,7 @@ import { ArchiveSection } from './archive/archive-section.tsx';
 import { CodeSection } from './code/code-section.tsx';
 import { missingPresets } from './commands/command-presets.ts';
 import { CommandsSection } from './commands/commands-section.tsx';
+import { ConnectorsSection } from './connectors/connectors-section.tsx';
 import { ModelsSection } from './models/models-section.tsx';
 import { NotificationsSection } from './notifications/notifications-section.tsx';
 import type { SearchLabels } from './search/search-labels.ts';
@@ -112,6 +114,20 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
       'commands.add',
       missingPresets(state.settings.commands ?? []).length > 0 && 'commands.presets',
     ],
+  },
+  connectors: {
+    group: 'agent',
+    icon: 'plug',
+    component: ConnectorsSection,
+    search: ({ capabilities: { localPlace } }) =>
+      localPlace
+        ? [
+            'settings.connectors.new',
+            'settings.connectors.search',
+            'settings.connectors.categories',
+            ...CONNECTOR_FILTERS.map(filter => `settings.connectors.category.${filter}` as const),
+          ]
+        : [],
   },
   isolation: {
     group: 'access',

@@ -6,5 +6,6 @@ export const FIELD_EXAMPLES = {
   fileExtensions: '.ts .tsx',
   languageServerCommand: 'typescript-language-server --stdio',
   formatterCommand: 'prettier --write $FILE',
+  connectorUrl: 'https://example.com/mcp',
   permissionPattern: 'git status*',
 } as const;

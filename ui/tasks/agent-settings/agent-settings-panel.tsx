@@ -13,6 +13,8 @@ import { Popover } from '../../kit/overlays/popover.tsx';
 import { LanguageToolsEditor } from '../../language-tools/language-tools-editor.tsx';
 import { PermissionRulesDialog } from '../../permissions/permission-rules-dialog.tsx';
 import { useSettingsSectionOpener } from '../../settings/use-settings-section-opener.ts';
+import { TaskToolsPopover } from '../tools/task-tools-popover.tsx';
+import type { ToolListId } from '../tools/tool-lists.ts';
 import { AgentSwitches } from './agent-switches.tsx';
 import { CodeSettings } from './code-settings.tsx';
 import { DefaultsFooter } from './defaults-footer.tsx';
@@ -35,6 +37,7 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
   const defaults = useStore(state => state.settings.defaultTask);
   const openDefaults = useSettingsSectionOpener('code');
   const [open, setOpen] = useState(false);
+  const [tools, setTools] = useState<ToolListId | null>(null);
   const [edited, setEdited] = useState<'languages' | 'rules' | null>(null);
   const trigger = useRef<HTMLButtonElement>(null);
   const parallel = useWaitingValue<number>(value => void taskSetup.setMaxParallel(chatId, value));
@@ -46,6 +49,7 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
   const close = () => {
     parallel.flush();
     setOpen(false);
+    setTools(null);
   };
   const leaveFor = (next: () => void) => () => {
     close();
@@ -86,6 +90,13 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
             void change(changed);
           }}
           onPickParallel={parallel.pick}
+        />
+        <TaskToolsPopover
+          tools={settings.tools}
+          onChange={changed => void change({ tools: changed })}
+          view={tools}
+          onView={setTools}
+          onClose={close}
         />
         <CodeSettings settings={settings} onChange={changed => void change(changed)}>
           <LanguagesButton

@@ -1,0 +1,128 @@
+import type { ReactNode } from 'react';
+import { connectorAccessKey } from '../../../src/application/connectors/connector-filters.ts';
+import type { ConnectorCatalogEntry } from '../../../src/domain/connectors/connector-catalog.ts';
+import type { ConnectorEntry } from '../../../src/domain/settings/settings-document.ts';
+import { useT } from '../../app/use-t.ts';
+import { Button } from '../../kit/button.tsx';
+import { Callout } from '../../kit/callout.tsx';
+import { Badge, StatusIcon } from '../../kit/status-marks.tsx';
+import { SettingsListRow } from '../parts/settings-list-row.tsx';
+import { ConnectorKeyForm } from './connector-key-form.tsx';
+
+interface ConnectorCatalogRowProps {
+  readonly entry: ConnectorCatalogEntry;
+  /** The user's own, if it was added. */
+  readonly connector: ConnectorEntry | undefined;
+  readonly busy: boolean;
+  readonly keyEntry: boolean;
+  readonly error: string | undefined;
+  /** Why no more can be added. */
+  readonly limitHint: string | undefined;
+  /** Of the user's own. */
+  readonly controls: ReactNode;
+  readonly onAdd: () => void;
+  readonly onCancelConnect: () => void;
+  readonly onSubmitKey: (apiKey: string | undefined) => void;
+  readonly onCloseKey: () => void;
+  readonly onOpenDocumentation: () => void;
+}
+
+export function ConnectorCatalogRow(props: ConnectorCatalogRowProps) {
+  const { entry, busy, keyEntry, error, limitHint } = props;
+  const t = useT();
+  const { name, category, description, checkedAt, auth } = entry;
+  const waitsForBrowser = busy && auth === 'oauth';
+  const showsForm = keyEntry && !busy;
+  return (
+    <SettingsListRow
+      name={name}
+      mark={
+        <StatusIcon
+          icon="shieldCheck"
+          tone="neutral"
+          size={14}
+          label={t('settings.connectors.verified', { date: checkedAt })}
+        />
+      }
+      description={description[t.language]}
+      metadata={
+        <>
+          <span>{t(`settings.connectors.category.${category}`)}</span>
+          <span>{t(connectorAccessKey(entry))}</span>
+          <Button
+            variant="text"
+            size="sm"
+            iconRight="externalLink"
+            aria-label={`${t('settings.connectors.source')}: ${name}`}
+            onClick={props.onOpenDocumentation}
+          >
+            {t('settings.connectors.source')}
+          </Button>
+        </>
+      }
+      notice={
+        (waitsForBrowser || error || showsForm) && (
+          <>
+            {waitsForBrowser && <p role="status">{t('settings.connectors.waitBrowser')}</p>}
+            {error && <Callout tone="err">{error}</Callout>}
+            {showsForm && (
+              <ConnectorKeyForm
+                entry={entry}
+                disabled={limitHint !== undefined}
+                onSubmit={props.onSubmitKey}
+                onClose={props.onCloseKey}
+              />
+            )}
+          </>
+        )
+      }
+      actions={<RowActions {...props} />}
+    />
+  );
+}
+
+function RowActions(props: ConnectorCatalogRowProps) {
+  const { connector, busy, keyEntry, limitHint, controls, onAdd, onCancelConnect } = props;
+  const t = useT();
+  if (busy) {
+    return (
+      <>
+        <Button size="sm" busy>
+          {t('settings.connectors.connecting')}
+        </Button>
+        <Button size="sm" onClick={onCancelConnect}>
+          {t('common.cancel')}
+        </Button>
+      </>
+    );
+  }
+  if (connector) {
+    return (
+      <>
+        {connector.enabled && connector.status === 'connected' ? (
+          <Badge tone="ok" icon="check">
+            {t('settings.connectors.status.connected')}
+          </Badge>
+        ) : (
+          <Button size="sm" onClick={onAdd}>
+            {t('settings.connectors.retry')}
+          </Button>
+        )}
+        {controls}
+      </>
+    );
+  }
+  if (keyEntry) return null;
+  return (
+    <Button
+      size="sm"
+      icon="plus"
+      aria-label={`${t('common.add')}: ${props.entry.name}`}
+      disabled={limitHint !== undefined}
+      title={limitHint}
+      onClick={onAdd}
+    >
+      {t('common.add')}
+    </Button>
+  );
+}

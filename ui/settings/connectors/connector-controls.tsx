@@ -1,0 +1,38 @@
+import type { ConnectorEntry } from '../../../src/domain/settings/settings-document.ts';
+import { useT } from '../../app/use-t.ts';
+import { IconButton } from '../../kit/icon-button.tsx';
+import { Switch } from '../../kit/switch.tsx';
+
+interface ConnectorControlsProps {
+  readonly connector: ConnectorEntry;
+  readonly busy: boolean;
+  readonly onToggle: (on: boolean) => void;
+  readonly onRemove: () => void;
+}
+
+/** What can be done with a connector that the user has. */
+export function ConnectorControls(props: ConnectorControlsProps) {
+  const { connector, busy, onToggle, onRemove } = props;
+  const t = useT();
+  const { name, enabled } = connector;
+  return (
+    <>
+      <Switch
+        className="connector-switch"
+        label={`${name}: ${t(enabled ? 'common.on' : 'common.off')}`}
+        checked={enabled}
+        disabled={busy}
+        onChange={onToggle}
+      >
+        <span>{t(enabled ? 'common.on' : 'common.off')}</span>
+      </Switch>
+      <IconButton
+        icon="trash"
+        size="sm"
+        label={`${t('common.delete')}: ${name}`}
+        disabled={busy}
+        onClick={onRemove}
+      />
+    </>
+  );
+}

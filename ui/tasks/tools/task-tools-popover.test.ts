@@ -1,0 +1,48 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { openComponentPage } from '../../../test/support/window/component-page.ts';
+
+async function openTools() {
+  const fixture = new URL('task-tools-popover.fixture.tsx', import.meta.url);
+  const opened = await openComponentPage(fixture);
+  onTestFinished(() => opened[Symbol.asyncDispose]());
+  const { page } = opened;
+  await page.getByRole('button', { name: /^Agent settings: / }).click();
+  const panel = page.getByRole('dialog', { name: 'Agent settings' });
+  return {
+    page,
+    panel,
+    list: panel.getByRole('button', { name: /^Connectors \(MCP\)/ }),
+    search: panel.getByRole('textbox', { name: 'Find a connector' }),
+    item: (name: string) => panel.getByRole('switch', { name }),
+    chosen: () =>
+      page.evaluate(
+        'host.app.store.get().draftSettings.tools.connectors.length',
+      ) as Promise<number>,
+  };
+}
+
+test('connectors are found and switched for the task, as many as it may have', async () => {
+  const { panel, list, search, item, chosen } = await openTools();
+  expect(await list.textContent()).toBe('Connectors (MCP)126 of 130 · 1 needs attention');
+  await list.press('Enter');
+  await search.fill(' SPARE ');
+  await panel.getByRole('button', { name: 'Turn all on' }).click();
+  expect(await chosen()).toBe(128);
+  expect(await item('Spare 2').isChecked()).toBe(true);
+  expect(await item('Spare 3').isDisabled()).toBe(true);
+  await panel.getByText('Limit reached (128)').waitFor();
+  await panel.getByRole('radio', { name: 'Off' }).click();
+  expect(await panel.getByRole('switch').count()).toBe(1);
+  await search.fill('broken');
+  expect(await item('Broken').isDisabled()).toBe(true);
+});
+
+test('Escape leads from the list back to where it was opened, and then closes all', async () => {
+  const { page, panel, list, search } = await openTools();
+  await list.press('Enter');
+  await expect.poll(() => search.evaluate(field => field === document.activeElement)).toBe(true);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => list.evaluate(button => button === document.activeElement)).toBe(true);
+  await page.keyboard.press('Escape');
+  await panel.waitFor({ state: 'detached' });
+});
