@@ -2,13 +2,15 @@
 
 import { join } from 'node:path';
 import { languageOfLocale } from '../shared/area-texts.ts';
-import { APPLICATION_NAME } from '../shared/build-settings.ts';
+import { APPLICATION_NAME, ERROR_REPORTS_DSN } from '../shared/build-settings.ts';
 import { contentSecurityPolicy } from '../shared/csp.ts';
 import { messageOf } from '../shared/unknown-values.ts';
 import type { DesktopShell } from '../shell/shell.ts';
 import type { Core } from './core/core.ts';
-import { applicationFolder } from './desktop/application-build.ts';
+import { applicationFolder, version } from './desktop/application-build.ts';
 import type { DevelopmentSwitches } from './desktop/development-switches.ts';
+import { activeProfileDir } from './services/account/profiles.ts';
+import type { DesktopReports } from './services/error-reports/desktop-reports.ts';
 import { log, logFlushed } from './services/log/log.ts';
 import { ASKABLE_PERMISSIONS } from './windows/window-security.ts';
 import type { AppWindows } from './windows/windows.ts';
@@ -29,6 +31,7 @@ export class Application {
   readonly #switches: DevelopmentSwitches;
   #windows: AppWindows | undefined;
   #core: Core | undefined;
+  #reports: DesktopReports | undefined;
   /** "failed": everything is closed, and only the message that tells why is left. */
   #stage: 'open' | 'closing' | 'failed' = 'open';
 
@@ -48,6 +51,7 @@ export class Application {
         process.exit(0);
       }
       await this.#startShell();
+      await this.#startReports();
       this.#windows = await this.#prepareWindows();
       if (!this.#switches.mock) this.#core = await this.#buildCore(this.#windows);
       const window = await this.#windows.createWindow();
@@ -67,6 +71,11 @@ export class Application {
     process.exit(0);
   }
 
+  /** Tells the makers of an error that nobody expected, where the user lets us. */
+  async report(error: unknown): Promise<void> {
+    await this.#reports?.main(error);
+  }
+
   /** Before there is a window it comes anyway, and after the last one nothing is left to show. */
   async #showAgain(): Promise<void> {
     if (this.#windows?.main) await this.#windows.showWindow();
@@ -82,6 +91,23 @@ export class Application {
       pageHeaders: url => (url.startsWith(ownPages) ? { 'Content-Security-Policy': policy } : {}),
       onRefusedHost: host => log(`windows: refused a request to ${host}`),
     });
+  }
+
+  /** Before the core: it may be what fails. */
+  async #startReports(): Promise<void> {
+    if (ERROR_REPORTS_DSN === '' || this.#switches.mock) return;
+    try {
+      const { startDesktopReports } = await import('./services/error-reports/desktop-reports.ts');
+      this.#reports = startDesktopReports({
+        profileDir: activeProfileDir(this.#shell.dataFolder),
+        enabled: () => this.#core?.preferences().errorReports,
+        packaged: this.#shell.packaged,
+        version,
+        applicationFolder,
+      });
+    } catch (error) {
+      log(`error reports: ${messageOf(error)}`);
+    }
   }
 
   async #prepareWindows(): Promise<AppWindows> {
@@ -101,7 +127,7 @@ export class Application {
       onFocused: () => this.#core?.onFocus(),
       onLastClosed: () => this.quit('the last window was closed'),
     });
-    registerWindowIpc(this.#shell.channels, windows);
+    registerWindowIpc(this.#shell.channels, windows, report => this.#reports?.renderer(report));
     return windows;
   }
 
@@ -125,7 +151,7 @@ export class Application {
     log(`startup failed: ${messageOf(error)}`);
     await this.#close();
     this.#stage = 'failed';
-    await this.#showFailure('startup failed', error);
+    await Promise.all([this.report(error), this.#showFailure('startup failed', error)]);
     process.exit(1);
   }
 

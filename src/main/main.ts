@@ -20,7 +20,10 @@ const application = new Application(shell, developmentSwitches(process.env, shel
 // The terminal may go; the log file stays.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 // One stray failure must not take every running task with it.
-process.on('uncaughtException', error => log(`uncaught: ${error?.stack ?? error}`));
+process.on('uncaughtException', error => {
+  log(`uncaught: ${error?.stack ?? error}`);
+  void application.report(error);
+});
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => application.quit(signal));
 }

@@ -1,12 +1,20 @@
 /** The channels through which a page drives its own window and opens links. */
 import { IPC, type WindowStateMessage } from '../../shared/ipc.ts';
 import type { ShellWindow, WindowChannels } from '../../shell/shell.ts';
+import {
+  type RendererErrorReport,
+  rendererErrorReport,
+} from '../ports/validators/error-reports.ts';
 import { isExternalUrl } from './window-security.ts';
 import { type AppWindows, windowState } from './windows.ts';
 
 const UNKNOWN_WINDOW: WindowStateMessage = { maximized: false, focused: true };
 
-export function registerWindowIpc(channels: WindowChannels, windows: AppWindows): void {
+export function registerWindowIpc(
+  channels: WindowChannels,
+  windows: AppWindows,
+  onErrorReport: (report: RendererErrorReport) => void,
+): void {
   onWindow(IPC.windowMinimize, window => window.minimize());
   onWindow(IPC.windowToggleMaximize, window =>
     window.state.maximized ? window.unmaximize() : window.maximize(),
@@ -20,6 +28,10 @@ export function registerWindowIpc(channels: WindowChannels, windows: AppWindows)
     if (!windows.senderOf(sender) || !isExternalUrl(url)) return false;
     await windows.openExternal(url);
     return true;
+  });
+  channels.on(IPC.errorReport, (sender, value) => {
+    const report = windows.senderOf(sender) && rendererErrorReport(value);
+    if (report) onErrorReport(report);
   });
   // No dictation of the system can be reached from here.
   channels.handle(IPC.windowDictate, () => false);
