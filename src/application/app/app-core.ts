@@ -154,6 +154,7 @@ export class AppCore {
       chats: this.chats,
       chatSettings: this.chatSettings,
       updates: this.updates,
+      workspace: this.workspace,
     });
     this.navigation = new NavigationHistory(this.store, entry => this.#goTo(entry));
     this.navigation.start();

@@ -10,6 +10,8 @@ import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
 import type { ChatsController } from '../chats/chats-controller.ts';
 import type { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
 import type { UpdatesController } from '../updates/updates-controller.ts';
+import { newShowParts } from '../workspace/new-show-parts.ts';
+import type { WorkspaceController } from '../workspace/workspace-controller.ts';
 import type { AppState } from './app-state.ts';
 import type { ControllerDeps } from './controller-deps.ts';
 import { afterAgentEvent, afterScheduledEvent } from './event-changes.ts';
@@ -27,6 +29,7 @@ export interface RouterDeps extends ControllerDeps {
   readonly chats: ChatsController;
   readonly chatSettings: ChatSettingsController;
   readonly updates: UpdatesController;
+  readonly workspace: WorkspaceController;
 }
 
 export class PortEventRouter {
@@ -135,8 +138,11 @@ export class PortEventRouter {
     if (this.#collecting && event.type === 'chat.removed') {
       this.#changedChats.set(event.chatId, null);
     }
+    const { store, workspace } = this.#core;
+    const pointedTo = newShowParts(event, store.get());
     const shown = this.#core.chatSettings.observe(this.#core.chats.observe(event));
-    this.#core.store.patch(state => afterAgentEvent(shown, state));
+    store.patch(state => afterAgentEvent(shown, state));
+    if ('chatId' in event) for (const part of pointedTo) workspace.showPart(event.chatId, part);
   }
 
   #onNotificationClicked(chatId: string): void {

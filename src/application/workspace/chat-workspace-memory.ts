@@ -30,13 +30,25 @@ export class ChatWorkspaceMemory {
   }
 
   #follow(now: Shown, before: Shown): void {
-    if (now.key === before.key || isDraftSent(now, before)) return;
+    if (now.key === before.key) return;
+    if (isDraftSent(now, before)) {
+      this.#handOverFiles(now.key);
+      return;
+    }
     this.#remember(before);
     // Whoever goes to a chat in order to show a pane of it has the last word.
     if (!sameView(now.view, before.view)) return;
     const closed = { ...now.view, workspaceOpen: false, workspaceExpanded: false };
     const view = this.#views.get(now.key) ?? closed;
     if (!sameView(view, now.view)) this.#store.patch(({ ui }) => ({ ui: { ...ui, ...view } }));
+  }
+
+  /** What was open beside the new task stays open beside its chat. */
+  #handOverFiles(chatKey: string): void {
+    this.#store.patch(({ ui }) => {
+      const { [draftKeyOf(null)]: tabs, ...others } = ui.openFiles;
+      return tabs ? { ui: { ...ui, openFiles: { ...others, [chatKey]: tabs } } } : {};
+    });
   }
 
   #remember({ key, view }: Shown): void {

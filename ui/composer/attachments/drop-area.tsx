@@ -3,6 +3,7 @@ import { type ComponentProps, type DragEvent, useState } from 'react';
 import { draftKeyOf } from '../../../src/application/chats/draft-store.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { TREE_FILE_MIME } from '../../files/tree-drag.ts';
 import { classNames } from '../../kit/class-names.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { useFocusComposer } from '../use-focus-composer.ts';
@@ -22,6 +23,7 @@ export function DropArea({ chatId, className, children, ...rest }: DropAreaProps
   function accept(event: DragEvent) {
     if (!bringsFiles(event)) return;
     event.preventDefault();
+    if (event.dataTransfer.types.includes(TREE_FILE_MIME)) event.dataTransfer.dropEffect = 'copy';
     setDragging(true);
   }
 
@@ -35,7 +37,11 @@ export function DropArea({ chatId, className, children, ...rest }: DropAreaProps
     if (!bringsFiles(event)) return;
     event.preventDefault();
     focusComposer();
-    drafts.attach(draftKeyOf(chatId), await fileActions.attachFiles([...event.dataTransfer.files]));
+    const path = event.dataTransfer.getData(TREE_FILE_MIME);
+    const attaching = path
+      ? fileActions.attachPath(path)
+      : fileActions.attachFiles([...event.dataTransfer.files]);
+    drafts.attach(draftKeyOf(chatId), await attaching);
   }
 
   return (
@@ -60,9 +66,11 @@ export function DropArea({ chatId, className, children, ...rest }: DropAreaProps
   );
 }
 
-/** Dragged text is left to the fields, and a dialog that the page has opened is no part of it. */
+/**
+ * From the system, or from the tree beside the task. Dragged text is left to the fields, and a dialog
+ * that the page has opened is no part of it.
+ */
 function bringsFiles({ dataTransfer, currentTarget, target }: DragEvent): boolean {
-  return (
-    dataTransfer.types.includes('Files') && target instanceof Node && currentTarget.contains(target)
-  );
+  const hasFiles = ['Files', TREE_FILE_MIME].some(type => dataTransfer.types.includes(type));
+  return hasFiles && target instanceof Node && currentTarget.contains(target);
 }
