@@ -77,7 +77,7 @@ interface SummaryProps extends Pick<TurnGitSummaryProps, 'chat' | 'undoId'> {
 function Summary({ summary, chat, undoId }: SummaryProps) {
   const t = useT();
   const pluralForm = usePluralForm();
-  const { chats } = useApp();
+  const { chats, workspace } = useApp();
   const [unfolded, setUnfolded] = useState(false);
   const { files, additions, deletions, truncated } = summary;
   const more = files.length - FILES_SHOWN;
@@ -91,7 +91,6 @@ function Summary({ summary, chat, undoId }: SummaryProps) {
         </span>
         {undoId !== null && (
           <Button
-            className="turn-git-summary-undo"
             variant="ghost"
             size="sm"
             icon="undo"
@@ -101,12 +100,24 @@ function Summary({ summary, chat, undoId }: SummaryProps) {
             {t('chat.git.undo')}
           </Button>
         )}
+        <Button size="sm" onClick={() => workspace.openGitChanges(chat.id)}>
+          {t('chat.git.review')}
+        </Button>
       </div>
       <ul>
         {files.slice(0, unfolded ? files.length : FILES_SHOWN).map(file => (
-          <li key={`${file.folder}/${file.path}`} title={file.label}>
-            <FileLabel label={file.label} />
-            {!file.binary && <ChangeCount {...file} />}
+          <li key={`${file.folder}/${file.path}`}>
+            <button
+              type="button"
+              className="turn-git-summary-change"
+              title={file.label}
+              onClick={() =>
+                workspace.openGitChanges(chat.id, { folder: file.folder, path: file.path })
+              }
+            >
+              <FileLabel label={file.label} />
+              {!file.binary && <ChangeCount {...file} />}
+            </button>
           </li>
         ))}
       </ul>

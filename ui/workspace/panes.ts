@@ -6,7 +6,11 @@ import { type ComponentType, lazy } from 'react';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import type { WorkspaceTab } from '../../src/application/workspace/workspace-tabs.ts';
 import type { IconName } from '../kit/icon-paths.ts';
-import type { PaneProps } from './pane-props.ts';
+
+export interface PaneProps {
+  /** False while another pane is shown, or none: what was shown once stays mounted. */
+  readonly active: boolean;
+}
 
 export interface WorkspacePane {
   readonly label: TextKey;
@@ -23,10 +27,10 @@ export const WORKSPACE_PANES: { readonly [Tab in WorkspaceTab]?: WorkspacePane }
     icon: 'folder',
     Pane: lazy(() => import('./files/files-pane.tsx')),
   },
-  terminal: {
-    label: 'workspace.terminal',
-    icon: 'terminal',
-    Pane: lazy(() => import('./terminal/terminal-pane.tsx')),
+  changes: {
+    label: 'workspace.changes',
+    icon: 'gitBranch',
+    Pane: lazy(() => import('./changes/changes-pane.tsx')),
   },
   results: {
     label: 'workspace.results',

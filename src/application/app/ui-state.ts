@@ -64,6 +64,14 @@ export interface FileRequest {
   readonly seq: number;
 }
 
+/** Asks the browser pane to show a page. */
+export interface BrowserRequest {
+  readonly url: string;
+  /** The chat that was shown when it was asked for. */
+  readonly chatId: string | null;
+  readonly seq: number;
+}
+
 /** A file that has changed, by its folder of the task and its path in the repository. */
 export interface ChangedFileRef {
   readonly folder: string;
@@ -131,6 +139,7 @@ export interface UiState {
   readonly fileRequest: FileRequest | null;
   readonly gitChangesRequest: GitChangesRequest | null;
   readonly commitRequest: CommitRequest | null;
+  readonly browserRequest: BrowserRequest | null;
   readonly undo: AskedUndo | null;
   /** The version that can be installed. */
   readonly updateAvailable: string | null;
@@ -173,6 +182,7 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   fileRequest: null,
   gitChangesRequest: null,
   commitRequest: null,
+  browserRequest: null,
   undo: null,
   updateAvailable: null,
   updateManual: null,

@@ -65,6 +65,16 @@ export class WorkspaceController {
     }));
   }
 
+  /** Shows a page beside the task. */
+  openArtifact(url: string): void {
+    const chatId = this.#core.store.get().activeChatId;
+    this.#open(({ browserRequest }) => ({
+      workspaceTab: 'browser',
+      workspaceExpanded: false,
+      browserRequest: { url, chatId, seq: (browserRequest?.seq ?? 0) + 1 },
+    }));
+  }
+
   /** What an agent points the user to. */
   showPart(chatId: string, { pane, path }: Pick<ShowPart, 'pane' | 'path'>): void {
     if (pane === 'files' && path !== null) this.openWorkspaceFile(path, chatId);

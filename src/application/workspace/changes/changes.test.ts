@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FileChange, RepositoryChanges } from '../../../domain/git/repository-changes.ts';
 import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
-import { buildChangeTree } from './change-tree.ts';
 import { ChangesReader } from './changes-reader.ts';
 import type { ReadChanges, RootChanges } from './changes-snapshot.ts';
 import { diffBlocks } from './diff-blocks.ts';
@@ -103,20 +102,6 @@ test('only a repository of its own is committed, pushed and pulled', () => {
   expect(paths(sets.push)).toEqual(['/ahead', server]);
   expect(paths(sets.pull)).toEqual(['/pushed', '/ahead']);
   expect(sets.ahead).toBe(2);
-});
-
-test('files stand in their folders, and a chain of folders in one row', () => {
-  const tree = buildChangeTree([changed('b'), changed('src/ui/kit/x'), changed('src/ui/kit/a', 4)]);
-  expect(tree).toMatchObject([
-    {
-      kind: 'dir',
-      name: 'src/ui/kit',
-      additions: 5,
-      files: 2,
-      children: [{ name: 'a' }, { name: 'x' }],
-    },
-    { kind: 'file', name: 'b' },
-  ]);
 });
 
 test('a long hunk is drawn in blocks, of which the first has its header', () => {

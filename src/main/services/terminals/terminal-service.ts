@@ -53,15 +53,14 @@ export class TerminalService {
   }
 
   list(chatId: string): readonly TerminalTab[] {
-    const sessions = [...this.#sessions.values()].filter(session => session.chatId === chatId);
-    // What a backlog holds must not be told again after it.
-    for (const session of sessions) this.#flush(session);
-    return sessions.map(({ id, backlog, exitOrder }) => ({
-      id,
-      chatId,
-      backlog: backlog.text,
-      exited: exitOrder > 0,
-    }));
+    return [...this.#sessions.values()]
+      .filter(session => session.chatId === chatId)
+      .map(({ id, backlog, exitOrder }) => ({
+        id,
+        chatId,
+        backlog: backlog.text,
+        exited: exitOrder > 0,
+      }));
   }
 
   open(chatId: string, cols: number, rows: number): Promise<TerminalTab> {
