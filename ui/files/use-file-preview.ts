@@ -1,19 +1,41 @@
 import { useMemo } from 'react';
+import {
+  fileOpenerOf,
+  opensInNotepad,
+  previewKind,
+  previewsInApp,
+} from '../../src/domain/files/preview-kind.ts';
 import { useApp } from '../app/app-context.tsx';
 
-export interface FilePreview {
-  /** Never fails: when the file doesn't open, the user has been told why. */
-  open(path: string): Promise<boolean>;
+export interface FilePreviews {
+  /** Shows the file. */
+  preview(path: string): void;
+  /** Opens it in the editor of the user's choice. */
+  open(path: string): void;
 }
 
-/** Opens the files of a chat: in the system's program, or as a copy where the window has none. */
-export function useFilePreview(): FilePreview {
-  const { fileActions, capabilities } = useApp();
-  return useMemo(
-    () => ({
-      open: path =>
-        capabilities.nativeApps ? fileActions.openFile(path) : fileActions.saveCopy(path),
-    }),
-    [fileActions, capabilities],
-  );
+/** Opens the files of a chat over the window, or in another program where we can't show them. */
+export function useFilePreview(): FilePreviews {
+  const app = useApp();
+  return useMemo(() => {
+    const { capabilities, fileActions } = app;
+    const openElsewhere = (path: string) =>
+      void (capabilities.nativeApps ? fileActions.openFile(path) : fileActions.saveCopy(path));
+    const show = (path: string, editing: boolean) =>
+      app.patchUi({ filePreview: { path, editing } });
+    return {
+      preview: path => (showsInWindow(path) ? show(path, false) : openElsewhere(path)),
+      open(path) {
+        const { fileOpener } = app.store.get().settings;
+        const opener = capabilities.nativeApps ? fileOpenerOf(fileOpener) : 'notepad';
+        if (opensInNotepad(path, opener)) show(path, true);
+        else openElsewhere(path);
+      },
+    };
+  }, [app]);
+}
+
+/** Office documents have no preview of our own yet. */
+export function showsInWindow(path: string): boolean {
+  return previewsInApp(path) && previewKind(path) !== 'document';
 }

@@ -11,6 +11,7 @@ import { StatusBanners } from './status-banners.tsx';
 import { VIEWS } from './views.ts';
 import './main-layout.css';
 
+const FilePreviewDialog = lazy(() => import('../workspace/viewer/file-preview-dialog.tsx'));
 const WorkspacePanel = lazy(() => import('../workspace/workspace-panel.tsx'));
 
 /** What a user who is signed in sees: the sidebar, and beside it the task or another page. */
@@ -25,6 +26,7 @@ export const MainLayout = memo(function MainLayout() {
       </section>
       <Workspace />
       <SearchDialogHost />
+      <FilePreview />
     </div>
   );
 });
@@ -42,6 +44,17 @@ function ShownView() {
 function TaskPage() {
   const chatId = useStore(state => state.activeChatId);
   return chatId === null ? <NewTaskPage /> : <ChatPage key={chatId} chatId={chatId} />;
+}
+
+function FilePreview() {
+  const shown = useStore(({ ui }) => ui.filePreview !== null);
+  return (
+    <MountWhen when={shown}>
+      <Suspended fallback={null}>
+        <FilePreviewDialog />
+      </Suspended>
+    </MountWhen>
+  );
 }
 
 /** Loaded when it is first opened, and kept from then on. */

@@ -30,6 +30,7 @@ const SIGNED_OUT_UI = {
   composerPopover: null,
   openFiles: {},
   fileRequest: null,
+  filePreview: null,
 } as const satisfies Partial<UiState>;
 
 export class AuthController {

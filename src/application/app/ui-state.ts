@@ -78,6 +78,13 @@ export interface ChangedFileRef {
   readonly path: string;
 }
 
+/** The file that stands open in a dialog over the window. */
+export interface FilePreview {
+  readonly path: string;
+  /** It was opened to be edited. */
+  readonly editing: boolean;
+}
+
 /** Asks the changes pane to show what has changed, or what has changed in one file. */
 export interface GitChangesRequest {
   readonly chatId: string;
@@ -137,6 +144,7 @@ export interface UiState {
   /** By chat; the new task's are under the empty text. */
   readonly openFiles: Readonly<Record<string, FileTabs>>;
   readonly fileRequest: FileRequest | null;
+  readonly filePreview: FilePreview | null;
   readonly gitChangesRequest: GitChangesRequest | null;
   readonly commitRequest: CommitRequest | null;
   readonly browserRequest: BrowserRequest | null;
@@ -180,6 +188,7 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   workspaceExpanded: false,
   openFiles: {},
   fileRequest: null,
+  filePreview: null,
   gitChangesRequest: null,
   commitRequest: null,
   browserRequest: null,

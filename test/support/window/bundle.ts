@@ -1,4 +1,5 @@
 import { build } from 'vite';
+import { diagramLayout } from '../../../scripts/diagram-layout.ts';
 
 /** Texts by file name: "page.js" runs the module, "index.html" is a page with an element "#root" for it. */
 export type Bundle = ReadonlyMap<string, string>;
@@ -8,6 +9,8 @@ export async function bundle(module: string): Promise<Bundle> {
   const result = await build({
     configFile: false,
     logLevel: 'warn',
+    base: './',
+    plugins: [diagramLayout],
     // React's two kinds of build don't mix, and Vite chooses one by this variable.
     define: {
       'process.env.NODE_ENV': JSON.stringify(

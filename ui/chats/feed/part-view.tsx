@@ -57,7 +57,7 @@ export const PartView = memo(function PartView({
     case 'chapter':
       return <ChapterDivider part={part} />;
     case 'show':
-      return <ShowInPaneButton part={part} />;
+      return <ShowInPaneButton chatId={chatId} part={part} />;
     case 'widget':
       return <WidgetFrame chatId={chatId} part={part} />;
     case 'proposal':

@@ -63,7 +63,7 @@ const RECAP: RecapPart = {
 
 test('a recap takes one reply, and another only when that one could not be sent', async () => {
   const { page, button, buttons, hold } = await open({ part: RECAP });
-  expect(await buttons()).toEqual(['Yes', 'No']);
+  expect(await buttons()).toEqual(['Commit', 'Yes', 'No']);
   const fail = await hold('agent.send');
   await button('Yes').dblclick();
   expect(await button('No').isDisabled()).toBe(true);
@@ -113,8 +113,13 @@ test('what is no height leaves a widget as it is', () => {
 });
 
 test.each([
-  ['/home/plan.pdf', ['Save a copy…', 'Show in folder', 'Open']],
-  ['/home/install.sh', ['Save a copy…', 'Show in folder']],
+  ['/home/plan.md', ['Open in Tarn Verdal Notepad', 'Show in folder', 'Preview']],
+  ['/home/photos.zip', ['Show in folder', 'Open']],
+  ['/home/install.exe', ['Show in folder']],
+  [
+    '/home/page.html',
+    ['Open in Tarn Verdal Notepad', 'Show in folder', 'Open as a page', 'Preview'],
+  ],
 ])('the card of %s offers %j', async (path, offered) => {
   const file = { id: 'f', path, change: 'created', size: 0, previewable: true } as const;
   const { buttons } = await open({ part: { type: 'file', ...file } });

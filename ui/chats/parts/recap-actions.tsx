@@ -1,4 +1,5 @@
 /** How the agent sums a turn up, and what it offers to do next. */
+import type { ComponentProps } from 'react';
 import type { RecapAction, RecapPart } from '../../../src/domain/chats/message-parts.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { Button } from '../../kit/button.tsx';
@@ -16,31 +17,29 @@ interface RecapActionsProps {
   readonly actionable: boolean;
 }
 
-type Offer = Extract<RecapAction, { kind: 'reply' | 'open_preview' }>;
-
 interface SentReply {
   readonly index: number;
   readonly pending: boolean;
 }
 
 export function RecapActions({ chatId, part, latest, actionable }: RecapActionsProps) {
-  const offers = latest && actionable ? part.actions.filter(isOffered) : [];
+  const actions = latest && actionable ? part.actions : [];
   return (
     <div className="recap">
       <Markdown source={part.recap} />
       {part.ask && <p className="recap-ask">{part.ask}</p>}
-      {offers.length > 0 && <Offers chatId={chatId} partId={part.id} offers={offers} />}
+      {actions.length > 0 && <Actions chatId={chatId} partId={part.id} actions={actions} />}
     </div>
   );
 }
 
-interface OffersProps {
+interface ActionsProps {
   readonly chatId: string;
   readonly partId: string;
-  readonly offers: readonly Offer[];
+  readonly actions: readonly RecapAction[];
 }
 
-function Offers({ chatId, partId, offers }: OffersProps) {
+function Actions({ chatId, partId, actions }: ActionsProps) {
   const app = useApp();
   const [sent, setSent] = useScopedState<SentReply | null>(`recap:${partId}:reply`, null);
 
@@ -49,42 +48,45 @@ function Offers({ chatId, partId, offers }: OffersProps) {
     const hasLeft = await app.toasts.guarded(app.chats.sendTo(chatId, text), false);
     setSent(hasLeft ? { index, pending: false } : null);
   };
+  const propsOf = (action: RecapAction, index: number): ComponentProps<typeof Button> => {
+    switch (action.kind) {
+      case 'reply': {
+        const isSent = sent?.index === index;
+        return {
+          icon: isSent ? 'check' : undefined,
+          busy: isSent && sent.pending,
+          disabled: sent !== null,
+          onClick: () => reply(index, action.text),
+        };
+      }
+      case 'commit':
+        return {
+          icon: 'check',
+          title: action.message,
+          onClick: () => app.workspace.requestCommit(chatId, action.message),
+        };
+      case 'open_changes':
+        return { icon: 'gitBranch', onClick: () => app.workspace.openWorkspaceTab('changes') };
+      case 'open_preview':
+        return {
+          icon: 'globe',
+          title: action.url,
+          onClick: () => app.openExternal(action.url),
+        };
+    }
+  };
 
   return (
     <PartActions>
-      {offers.map((offer, index) => {
-        const variant = index === 0 ? 'primary' : 'default';
-        const isSent = sent?.index === index;
-        return offer.kind === 'reply' ? (
-          <Button
-            key={index}
-            variant={variant}
-            icon={isSent ? 'check' : undefined}
-            busy={isSent && sent.pending}
-            disabled={sent !== null}
-            onClick={() => reply(index, offer.text)}
-          >
-            {offer.label}
-          </Button>
-        ) : (
-          <Button
-            key={index}
-            variant={variant}
-            icon="globe"
-            title={offer.url}
-            onClick={() => app.openExternal(offer.url)}
-          >
-            {offer.label}
-          </Button>
-        );
-      })}
+      {actions.map((action, index) => (
+        <Button
+          key={index}
+          variant={index === 0 ? 'primary' : 'default'}
+          {...propsOf(action, index)}
+        >
+          {action.label}
+        </Button>
+      ))}
     </PartActions>
-  );
-}
-
-/** Changes, commits and the application's own previews need a workspace, which the window has not yet. */
-function isOffered(action: RecapAction): action is Offer {
-  return (
-    action.kind === 'reply' || (action.kind === 'open_preview' && /^https?:/i.test(action.url))
   );
 }

@@ -1,7 +1,18 @@
+import type { AppCore } from '../../../src/application/app/app-core.ts';
 import { isExecutableFile } from '../../../src/domain/files/executable-files.ts';
-import { isRemoteWorkspacePath } from '../../../src/domain/servers/remote-workspace-path.ts';
-import { useApp } from '../../app/app-context.tsx';
+import {
+  fileOpenerOf,
+  opensInNotepad,
+  previewKind,
+  previewsInApp,
+} from '../../../src/domain/files/preview-kind.ts';
+import {
+  isRemoteWorkspacePath,
+  parseRemoteWorkspacePath,
+} from '../../../src/domain/servers/remote-workspace-path.ts';
+import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { showsInWindow, useFilePreview } from '../../files/use-file-preview.ts';
 import { Button } from '../../kit/button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
@@ -11,7 +22,7 @@ interface FileAction {
   readonly label: string;
   /** Stands on the button when the action is the main one; `label` without it. */
   readonly word?: string;
-  run(): Promise<unknown>;
+  run(): unknown;
 }
 
 interface ResultFileActionsProps {
@@ -23,14 +34,14 @@ interface ResultFileActionsProps {
 /** What can be done with a file of the agent's. Only the main thing is always in sight. */
 export function ResultFileActions({ path, layout }: ResultFileActionsProps) {
   const [main, ...others] = useFileActions(path);
-  const mainProps = { title: main.label, onClick: main.run };
+  if (!main) return null;
   const buttons = [
     layout === 'card' ? (
-      <Button key="main" size="sm" {...mainProps}>
+      <Button key="main" size="sm" title={main.label} onClick={main.run}>
         {main.word ?? main.label}
       </Button>
     ) : (
-      <IconButton key="main" size="xs" icon={main.icon} label={main.label} {...mainProps} />
+      <IconButton key="main" size="xs" icon={main.icon} label={main.label} onClick={main.run} />
     ),
     ...others.map(({ icon, label, run }) => (
       <IconButton
@@ -46,27 +57,52 @@ export function ResultFileActions({ path, layout }: ResultFileActionsProps) {
   return layout === 'beside' ? buttons : buttons.toReversed();
 }
 
-function useFileActions(path: string): readonly [main: FileAction, ...others: FileAction[]] {
+function useFileActions(path: string): readonly FileAction[] {
   const t = useT();
-  const { fileActions, capabilities } = useApp();
-  const save: FileAction = {
-    icon: 'download',
-    label: t('files.saveCopy'),
-    run: () => fileActions.saveCopy(path),
-  };
-  if (!capabilities.nativeApps || isRemoteWorkspacePath(path)) return [save];
-  const show: FileAction = {
-    icon: 'folderOpen',
-    label: t('common.showInFolder'),
-    run: () => fileActions.showInFolder(path),
-  };
+  const app = useApp();
+  const { preview, open } = useFilePreview();
+  const opener = useStore(({ settings }) => fileOpenerOf(settings.fileOpener));
+  const { capabilities, fileActions, workspace } = app;
+  if (isRemoteWorkspacePath(path)) {
+    // The panel shows what lies on a server, and offers it for download.
+    const show = () => openOnServer(app, path);
+    return [
+      previewsInApp(path)
+        ? { icon: 'eye', label: t('common.preview'), run: show }
+        : { icon: 'externalLink', label: t('common.open'), run: show },
+    ];
+  }
+  const { nativeApps } = capabilities;
+  const actions: FileAction[] = [];
+  if (showsInWindow(path)) {
+    actions.push({ icon: 'eye', label: t('common.preview'), run: () => preview(path) });
+  }
+  const chatId = app.store.get().activeChatId;
+  if (previewKind(path) === 'html' && chatId !== null) {
+    const run = () => workspace.openWorkspaceFile(path, chatId);
+    actions.push({ icon: 'globe', label: t('artifact.open'), run });
+  }
+  if (nativeApps) {
+    const run = () => fileActions.showInFolder(path);
+    actions.push({ icon: 'folderOpen', label: t('common.showInFolder'), run });
+  }
+  const isEdited = opensInNotepad(path, nativeApps ? opener : 'notepad');
   // To open a program would be to run it.
-  if (isExecutableFile(path)) return [show, save];
-  const open: FileAction = {
-    icon: 'externalLink',
-    label: t('files.openSystem'),
-    word: t('common.open'),
-    run: () => fileActions.openFile(path),
+  if (!isEdited && nativeApps && isExecutableFile(path)) return actions;
+  const opening: FileAction = {
+    icon: isEdited || nativeApps ? 'externalLink' : 'download',
+    label: t(isEdited ? 'files.openNotepad' : nativeApps ? 'files.openSystem' : 'files.download'),
+    word: t(isEdited || nativeApps ? 'common.open' : 'files.download'),
+    run: () => open(path),
   };
-  return [open, show, save];
+  return showsInWindow(path) ? [...actions, opening] : [opening, ...actions];
+}
+
+/** The address tells whose chat the server's folder belongs to. */
+function openOnServer({ workspace, toasts }: AppCore, path: string): void {
+  try {
+    workspace.openWorkspaceFile(path, parseRemoteWorkspacePath(path).chatId);
+  } catch {
+    toasts.toastKey('files.unavailable', 'error');
+  }
 }

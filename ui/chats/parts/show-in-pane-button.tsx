@@ -1,22 +1,41 @@
 import type { ShowPart } from '../../../src/domain/chats/message-parts.ts';
+import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
-import { useFilePreview } from '../../files/use-file-preview.ts';
 import { Button } from '../../kit/button.tsx';
+import type { IconName } from '../../kit/icon-paths.ts';
+import { shownPane } from '../../workspace/panes.ts';
 import { useShownPath } from './use-shown-path.ts';
 import './show-in-pane-button.css';
 
-/** What the agent points the user to. The window has no panes yet, so only a file can be shown. */
-export function ShowInPaneButton({ part }: { readonly part: ShowPart }) {
-  return part.path === null ? null : <ShownFile path={part.path} line={part.line} />;
+const ICONS: Readonly<Record<ShowPart['pane'], IconName>> = {
+  files: 'file',
+  changes: 'gitBranch',
+  terminal: 'terminal',
+  browser: 'globe',
+};
+
+interface ShowInPaneButtonProps {
+  readonly chatId: string;
+  readonly part: ShowPart;
 }
 
-function ShownFile({ path, line }: { readonly path: string; readonly line: number | null }) {
+/** What the agent points the user to, in the panel beside the chat. */
+export function ShowInPaneButton({ chatId, part }: ShowInPaneButtonProps) {
   const t = useT();
-  const { open } = useFilePreview();
-  const shown = useShownPath(path).path;
+  const { workspace } = useApp();
+  const { pane, path, line, server } = part;
+  const shown = useShownPath(path ?? '').path;
+  if (!shownPane(pane)) return null;
+  const place = path === null ? server : line === null ? shown : `${shown}:${line}`;
   return (
-    <Button size="sm" icon="file" className="show-in-pane" title={path} onClick={() => open(path)}>
-      {t('chat.show.open', { where: line === null ? shown : `${shown}:${line}` })}
+    <Button
+      size="sm"
+      icon={ICONS[pane]}
+      className="show-in-pane"
+      title={path ?? undefined}
+      onClick={() => workspace.showPart(chatId, part)}
+    >
+      {t('chat.show.open', { where: place ?? t(`chat.show.pane.${pane}`) })}
     </Button>
   );
 }

@@ -9,8 +9,8 @@ let renders = 0;
 
 /** Every caller shares the one load; after a failed one the next call tries again. */
 export function loadDiagramRenderer(): Promise<Mermaid> {
-  loading ??= import('./diagram-renderer.ts').then(
-    ({ renderer }) => renderer,
+  loading ??= import('mermaid').then(
+    ({ default: renderer }) => renderer,
     error => {
       loading = undefined;
       throw error;
@@ -31,6 +31,8 @@ export async function renderMermaid(source: string, dark: boolean): Promise<stri
     securityLevel: 'strict',
     theme: dark ? 'dark' : 'default',
     fontFamily: font || FALLBACK_FONT,
+    htmlLabels: false,
+    flowchart: { htmlLabels: false },
   });
   renders += 1;
   const { svg } = await renderer.render(`tarn-mermaid-${renders}`, source);

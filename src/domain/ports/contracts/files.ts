@@ -35,7 +35,7 @@ export interface FilesContract {
   /** Where the copy was saved; null when the user chose no place. */
   saveCopy(path: string): string | null;
   saveText(name: string, text: string): string | null;
-  /** The address at which a frame shows a web page, with the files beside it. */
+  /** The address at which a frame shows a web page with the files beside it, or a PDF file. */
   previewUrl(path: string): string;
   documentPreview(path: string): unknown;
   widgetUrl(html: string): string;

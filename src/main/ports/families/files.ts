@@ -2,6 +2,7 @@
 import { mkdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { isExecutableFile } from '../../../domain/files/executable-files.ts';
+import { fileExtension } from '../../../domain/files/file-names.ts';
 import { entryNameProblem } from '../../../domain/files/workspace-names.ts';
 import type { WorkspaceTextQuery } from '../../../domain/ports/contracts/files.ts';
 import { notAvailable } from '../../../domain/ports/not-available.ts';
@@ -9,6 +10,7 @@ import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-pa
 import { writeChosen, writeExport } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
 import { FileAccessError } from '../../services/files/file-access.ts';
+import { fileAddress } from '../../services/files/file-addresses.ts';
 import { copyInside } from '../../services/files/guarded-open.ts';
 import { isInside } from '../../services/files/paths.ts';
 import { isRunnable } from '../../services/files/runnable-files.ts';
@@ -160,10 +162,10 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
       return target;
     },
 
-    'files.previewUrl': byPath(
-      async path => framed(await previews.open(hostPath(path))),
-      serverFilesToCome,
-    ),
+    'files.previewUrl': byPath(async path => {
+      const isPdf = fileExtension(path) === 'pdf';
+      return framed(isPdf ? fileAddress(await resolve(path)) : await previews.open(hostPath(path)));
+    }, serverFilesToCome),
     'files.documentPreview': byPath(toCome('Showing documents'), serverFilesToCome),
     'files.widgetUrl': async html => framed(previews.openWidget(html)),
   };

@@ -43,6 +43,10 @@ export function makeFileProtocolHandler(
   };
 }
 
+export function fileAddress(path: string): string {
+  return `${FILE_SCHEME}://local/${Buffer.from(path).toString('base64url')}`;
+}
+
 /** Null for an address that names no file of this computer. */
 export function pathFromFileUrl(address: string): string | null {
   const url = URL.parse(address);

@@ -1,0 +1,3 @@
+import { LayoutWorkerPool } from './layout-worker-pool.ts';
+
+Object.assign(window, { LayoutWorkerPool });
