@@ -8,8 +8,16 @@ export const MEMORY_INDEX_FILE = '_index.md';
 
 const TOPIC_FILE_NAME = /^[\p{L}\p{N}][\p{L}\p{N} ._()-]{0,63}\.md$/u;
 
-/** Where the agent's memory lies in the profile's folder. */
+/** Where the agent's memory lies in the profile's folder: of all tasks, and of each project. */
 export const MEMORY_DIR = 'memory';
+export const PROJECT_MEMORY_DIR = 'project-memory';
+
+/** A topic, as the user sees it listed. */
+export interface MemoryFile {
+  readonly name: string;
+  readonly bytes: number;
+  readonly updatedAt: number;
+}
 
 const MEMORY_DIRECTORY = /^(?:memory|project-memory\/[0-9a-f]{64})$/;
 

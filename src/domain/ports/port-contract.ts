@@ -11,6 +11,7 @@ import type { DecisionsContract } from './contracts/decisions.ts';
 import type { FilesContract } from './contracts/files.ts';
 import type { FoldersContract } from './contracts/folders.ts';
 import type { GitContract } from './contracts/git.ts';
+import type { MemoryContract } from './contracts/memory.ts';
 import type { OnboardingContract } from './contracts/onboarding.ts';
 import type { RemoteContract } from './contracts/remote.ts';
 import type { RemoteControlContract } from './contracts/remote-control.ts';
@@ -34,6 +35,7 @@ interface Contract {
   readonly folders: FoldersContract;
   readonly git: GitContract;
   readonly onboarding: OnboardingContract;
+  readonly memory: MemoryContract;
   readonly remote: RemoteContract;
   readonly remoteControl: RemoteControlContract;
   readonly sandbox: SandboxContract;

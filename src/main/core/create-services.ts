@@ -6,6 +6,8 @@
  */
 import { createGates } from '../ports/gates/create-gates.ts';
 import { closeGitWorker } from '../services/git-worker/git-worker.ts';
+import { log } from '../services/log/log.ts';
+import { MemoryService } from '../services/memory/memory-service.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';
 import { createCompanions } from './agent/companions.ts';
 import { LocalAgent } from './agent/local-agent.ts';
@@ -51,6 +53,8 @@ export function createServices(profile: Profile) {
 
   lifetime.add({ name: 'git worker', close: closeGitWorker });
 
+  const memory = new MemoryService(userData, log);
+
   const companions = createCompanions({
     ...base,
     agent: () => agent,
@@ -66,6 +70,7 @@ export function createServices(profile: Profile) {
     sandbox,
     hostServices,
     connectors,
+    memory,
     onTeardown: companions.end,
   });
   lifetime.add({ name: 'agent', close: () => agent.close() });
@@ -90,6 +95,7 @@ export function createServices(profile: Profile) {
     gates,
     chats,
     connectors,
+    memory,
     notifications,
     osPermissions,
     saveSettings,

@@ -16,6 +16,7 @@ import { DECISIONS_ARGUMENTS } from './arguments/decisions.ts';
 import { FILES_ARGUMENTS } from './arguments/files.ts';
 import { FOLDERS_ARGUMENTS } from './arguments/folders.ts';
 import { GIT_ARGUMENTS } from './arguments/git.ts';
+import { MEMORY_ARGUMENTS } from './arguments/memory.ts';
 import { ONBOARDING_ARGUMENTS } from './arguments/onboarding.ts';
 import { SANDBOX_ARGUMENTS } from './arguments/sandbox.ts';
 import { SERVERS_ARGUMENTS } from './arguments/servers.ts';
@@ -35,6 +36,7 @@ export const PORT_ARGUMENTS = {
   folders: FOLDERS_ARGUMENTS,
   git: GIT_ARGUMENTS,
   onboarding: ONBOARDING_ARGUMENTS,
+  memory: MEMORY_ARGUMENTS,
   sandbox: SANDBOX_ARGUMENTS,
   servers: SERVERS_ARGUMENTS,
   settings: SETTINGS_ARGUMENTS,

@@ -8,6 +8,7 @@ import { decisionsMethods } from './families/decisions.ts';
 import { filesMethods } from './families/files.ts';
 import { foldersMethods } from './families/folders.ts';
 import { gitMethods } from './families/git.ts';
+import { memoryMethods } from './families/memory.ts';
 import { onboardingMethods } from './families/onboarding.ts';
 import { sandboxMethods } from './families/sandbox.ts';
 import { serversMethods } from './families/servers.ts';
@@ -32,6 +33,7 @@ export const PORT_TABLES: PortTables = {
   folders: foldersMethods,
   git: gitMethods,
   onboarding: onboardingMethods,
+  memory: memoryMethods,
   sandbox: sandboxMethods,
   servers: serversMethods,
   settings: settingsMethods,

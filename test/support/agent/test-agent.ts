@@ -23,6 +23,7 @@ import { runCloseSteps } from '../../../src/main/core/shutdown.ts';
 import type { AgentOptions } from '../../../src/main/services/agent/agent-options.ts';
 import { AgentService } from '../../../src/main/services/agent/agent-service.ts';
 import { logFlushed, setLogConsole, setLogFile } from '../../../src/main/services/log/log.ts';
+import { MemoryService } from '../../../src/main/services/memory/memory-service.ts';
 import { RouterClient } from '../../../src/main/services/router/router-client.ts';
 import { Store } from '../../../src/main/services/store/store.ts';
 import { SerialQueue } from '../../../src/shared/serial-queue.ts';
@@ -109,6 +110,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     hostServices,
     connectors,
     onTeardown() {},
+    memory: new MemoryService(profile),
     ...folders,
   };
   const service = new AgentService({

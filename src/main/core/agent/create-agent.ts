@@ -10,6 +10,7 @@ import type { AgentOptions } from '../../services/agent/agent-options.ts';
 import { AgentService } from '../../services/agent/agent-service.ts';
 import { log } from '../../services/log/log.ts';
 import type { ServiceEmitter } from '../../services/log/service-emitter.ts';
+import type { MemoryService } from '../../services/memory/memory-service.ts';
 import type { CatalogService } from '../../services/models/catalog-service.ts';
 import { signedBySameSigner } from '../../services/opencode/same-signer.ts';
 import type { BalanceService } from '../../services/router/balance-service.ts';
@@ -35,6 +36,7 @@ export interface AgentServices {
   readonly machineData: string;
   /** The folder of the opened profile. */
   readonly userData: string;
+  readonly memory: MemoryService;
   /** The environment is going, and all that ran in it beside the agents. */
   readonly onTeardown: () => void;
 }
@@ -92,6 +94,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     hostBinary: () => hostServices.hostBinary(),
     sameSigner: program => signedBySameSigner(program, process.execPath),
     offered: OFFERED,
+    memory: services.memory,
     connectorGrants: services.connectors.grants,
     onTeardown: services.onTeardown,
     afterGeneration() {

@@ -85,8 +85,8 @@ export interface AgentSkills {
 
 /** The notes that agents keep: null is the scope of all tasks, a folder that of its project. */
 export interface AgentMemory {
-  dir(project: string | null): string;
-  prepare(project: string | null): Promise<void>;
+  directory(project: string | null): string;
+  prepare(project: string | null): Promise<unknown>;
   index(project: string | null): Promise<string>;
   /** What the user wants every agent to know. */
   instructions(): Promise<string>;

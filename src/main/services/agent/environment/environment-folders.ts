@@ -41,7 +41,7 @@ export function engineWorkFolder({ capabilities, workdir }: SandboxDriver): stri
 }
 
 function memoryFolders({ memory }: Notes, scopes: MemoryScopes): readonly string[] {
-  return memory ? scopes.map(scope => memory.dir(scope)) : [];
+  return memory ? scopes.map(scope => memory.directory(scope)) : [];
 }
 
 /** The names under which the agent's requests may mean the granted folders. */

@@ -15,7 +15,7 @@ export function environmentKey(
     agents(),
     languageTools,
     isOnHost ? languageConsent().allowed.toSorted() : null,
-    isOnHost || !memory ? null : memory.dir(project),
+    isOnHost || !memory ? null : memory.directory(project),
     skills ? [tools.skills ?? null, tools.skillVersions ?? skills.revision()] : null,
   ]);
 }

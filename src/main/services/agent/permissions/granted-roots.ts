@@ -9,7 +9,7 @@ export function grantedRoots(context: AgentContext, chat: ChatRecord): readonly 
   const { memory } = options;
   const folders = [
     ...chat.settings.folders.map(({ path }) => path),
-    ...(memory ? memoryScopes(chat).map(scope => memory.dir(scope)) : []),
+    ...(memory ? memoryScopes(chat).map(scope => memory.directory(scope)) : []),
     context.workFolder(chat.id),
   ];
   return permissionRootAliases(folders, env?.driver ?? null);

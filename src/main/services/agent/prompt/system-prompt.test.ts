@@ -56,7 +56,7 @@ test('no sentence names a tool that is switched off or does not exist', async ()
 
 test('a project’s notes are shown only while the task may use its folder', async () => {
   const memory: AgentMemory = {
-    dir: project => `/memory${project ?? ''}`,
+    directory: project => `/memory${project ?? ''}`,
     prepare: async () => {},
     index: async project => (project ?? 'all').padEnd(5000, '.'),
     instructions: async () => ' Be brief\n',

@@ -38,7 +38,7 @@ export async function memorySections(
   for (const scope of scopes) {
     const label = scope === null ? 'Глобальная память пользователя' : 'Память текущего проекта';
     const index = cutText(await memory.index(scope), MEMORY_INDEX_MAX);
-    const folder = shownPath(memory.dir(scope));
+    const folder = shownPath(memory.directory(scope));
     indexes.push(`${label}: ${folder}\nИндекс: ${folder}/${MEMORY_INDEX_FILE}\n${index}`);
   }
   const hasProject = scopes.some(scope => scope !== null);
