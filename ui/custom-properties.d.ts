@@ -3,12 +3,16 @@ import 'react';
 /** The custom properties that components hand to their styles. */
 declare module 'react' {
   interface CSSProperties {
+    '--end'?: string;
+    '--fall'?: string;
     '--gutter-digits'?: number;
     '--icon-size'?: string;
     '--sidebar-depth'?: number;
     '--tree-level'?: number;
+    '--rise'?: string;
     '--reasoning-share'?: number;
     '--reasoning-stops'?: number;
+    '--time'?: string;
     '--titlebar-sidebar'?: string;
     '--tree-index'?: number;
     '--tree-level'?: number;

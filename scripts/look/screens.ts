@@ -9,6 +9,7 @@ import {
 } from './conversation.ts';
 import { askedQuestion, finishedTask, runningCommand, runningTask } from './first-task.ts';
 import { keepManyChats } from './many-chats.ts';
+import { ONBOARDING_SCREENS } from './onboarding-screens.ts';
 import { opensSettings, SETTINGS_SCREENS } from './settings-screens.ts';
 import type { Road, Screen, Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
@@ -20,6 +21,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'sign-in', signedOut: true, open: ({ app }) => app.see({ css: '.sign-in' }) },
   { name: 'sign-in-waiting', signedOut: true, open: beginSignIn },
   { name: 'sign-in-failed', signedOut: true, open: failSignIn },
+  ...ONBOARDING_SCREENS,
   { name: 'new-task' },
   ...TASK_SCREENS,
   { name: 'chat', open: holdWholeConversation, scrolls: '.chat-body' },
@@ -32,6 +34,8 @@ export const SCREENS: readonly Screen[] = [
   { name: 'settings-usage', open: inTurn(finishedTask, opensSettings('usage')) },
   ...SETTINGS_SCREENS,
   { name: 'settings-appearance', open: opensSettings('appearance') },
+  { name: 'settings-notifications', open: opensSettings('notifications') },
+  { name: 'settings-startup', open: opensSettings('startup') },
   { name: 'settings-about', open: opensSettings('about') },
   { name: 'settings-search', open: inTurn(opensSettings('account'), searchesSettings) },
   { name: 'new-project', open: presses('nav.newProject') },

@@ -1,5 +1,5 @@
 import { lazy, useEffect } from 'react';
-import { useApp, useStore } from '../app/app-context.tsx';
+import { useApp, useHomeApp, useStore } from '../app/app-context.tsx';
 import { useHashRoute } from '../routes/hash-route.ts';
 import { Suspended } from '../routes/lazy-views.tsx';
 import { useDocumentAppearance } from './document-appearance.ts';
@@ -16,6 +16,7 @@ export function AppRoot() {
   useExternalLinks();
   const route = useHashRoute();
   const signedIn = useStore(({ auth }) => auth.kind === 'signed-in');
+  useTourOnRoute(route.name === 'onboarding');
   if (route.name === 'storybook') {
     return (
       <div className="shell">
@@ -32,6 +33,14 @@ export function AppRoot() {
       <ShellBody />
     </div>
   );
+}
+
+/** The introduction can be asked for by the address of the page. */
+function useTourOnRoute(wanted: boolean): void {
+  const app = useHomeApp();
+  useEffect(() => {
+    if (wanted && app.store.get().ui.onboarding === null) void app.onboarding.restartOnboarding();
+  }, [app, wanted]);
 }
 
 /** A link to the web opens in the system's browser: the window never leaves its page. */

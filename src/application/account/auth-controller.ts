@@ -24,6 +24,7 @@ export type AuthDeps = Pick<
 
 /** Whatever was open belongs to the account that left. */
 const SIGNED_OUT_UI = {
+  onboarding: null,
   view: 'task',
   projectPath: null,
   settingsOpen: false,

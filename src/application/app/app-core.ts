@@ -16,6 +16,7 @@ import { DecisionsController } from '../decisions/decisions-controller.ts';
 import { FileActions } from '../files/file-actions.ts';
 import { FolderGrants } from '../files/folder-grants.ts';
 import { ModelLink } from '../models/model-link.ts';
+import { OnboardingController } from '../onboarding/onboarding-controller.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
 import { openExternalUrl } from '../ports/external-links.ts';
@@ -88,6 +89,7 @@ export class AppCore {
   readonly modelLink: ModelLink;
   readonly taskSetup: TaskSetup;
   readonly decisions: DecisionsController;
+  readonly onboarding: OnboardingController;
   readonly search: SearchController;
   readonly navigation: NavigationHistory;
   readonly #events: PortEventRouter;
@@ -114,6 +116,7 @@ export class AppCore {
     this.updates = new UpdatesController(deps);
     this.settings = new SettingsController(deps);
     this.decisions = new DecisionsController(deps);
+    this.onboarding = new OnboardingController(deps);
     this.search = new SearchController(deps);
     this.projects = new ProjectsController(deps);
     this.connectors = new ConnectorsController(deps);
@@ -173,6 +176,7 @@ export class AppCore {
       settings,
       draft: this.draft,
       modelLink: this.modelLink,
+      onboarding: this.onboarding,
       events: this.#events,
       disposed: () => this.#disposed,
     });
@@ -233,6 +237,7 @@ export class AppCore {
     this.optimistic.dispose();
     this.#workspacePerChat.dispose();
     this.history.dispose();
+    this.onboarding.dispose();
     this.search.dispose();
     this.navigation.dispose();
     this.#events.stop();

@@ -30,6 +30,7 @@ import { defaultIsolationFor, withIsolation } from '../../domain/tasks/task-defa
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
 import type { HeldDecision } from '../decisions/decision-answers.ts';
+import { INITIAL_ONBOARDING, type OnboardingState } from '../onboarding/onboarding-state.ts';
 import { DEFAULT_SETTINGS, type WindowSettings } from './default-settings.ts';
 import { INITIAL_UI_STATE, type UiState } from './ui-state.ts';
 
@@ -81,6 +82,7 @@ export interface AppState {
   readonly sandbox: SandboxState;
   readonly hostPermissions: HostPermissions;
   readonly settings: WindowSettings;
+  readonly onboarding: OnboardingState;
   readonly ui: UiState;
 }
 
@@ -115,6 +117,7 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   sandbox: { kind: 'idle' },
   hostPermissions: NO_HOST_PERMISSIONS,
   settings: DEFAULT_SETTINGS,
+  onboarding: INITIAL_ONBOARDING,
   ui: INITIAL_UI_STATE,
 });
 

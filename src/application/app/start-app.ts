@@ -1,6 +1,7 @@
 /** Fills the store when a window opens. The screens may already be in use while it runs. */
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { ModelLink } from '../models/model-link.ts';
+import type { OnboardingController } from '../onboarding/onboarding-controller.ts';
 import type { SettingsController } from '../settings/settings-controller.ts';
 import type { DraftPlacement } from '../tasks/draft-placement.ts';
 import type { AppState } from './app-state.ts';
@@ -12,6 +13,7 @@ export interface StartDeps extends Pick<ControllerDeps, 'ports' | 'store' | 'toa
   readonly settings: SettingsController;
   readonly draft: DraftPlacement;
   readonly modelLink: ModelLink;
+  readonly onboarding: OnboardingController;
   readonly disposed: () => boolean;
 }
 
@@ -23,6 +25,8 @@ export async function startApp(deps: StartDeps): Promise<void> {
   events.subscribe();
   await toasts.guarded(settings.reload(), undefined);
   if (disposed()) return;
+  // Beside the lists: the first screen waits for both.
+  const introduced = deps.onboarding.start();
   const read = await readLists(deps);
   if (disposed()) return;
   store.patch(state => ({
@@ -34,6 +38,7 @@ export async function startApp(deps: StartDeps): Promise<void> {
   deps.draft.ensureDraftModel();
   deps.modelLink.started();
   settings.persist();
+  await introduced;
 }
 
 /** A draft that nobody has touched follows the default task. */

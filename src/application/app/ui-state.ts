@@ -1,5 +1,6 @@
 /** What a window shows at the moment. Each screen adds the keys that it needs. */
 import type { RevertPreview } from '../../domain/git/task-changes.ts';
+import type { OnboardingStep } from '../../domain/onboarding/onboarding.ts';
 import type { ManualUpdate, UpdateChannel } from '../../domain/updates/update-state.ts';
 import type { FileTabs } from '../files/file-tabs.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
@@ -114,6 +115,8 @@ export interface UpdateInstall {
 }
 
 export interface UiState {
+  /** The step of the introduction, which takes the whole window; null when it isn't shown. */
+  readonly onboarding: OnboardingStep | null;
   readonly view: AppView;
   /** The project shown, by its key; on another computer "peer:", its device, ":" and the name. */
   readonly projectPath: string | null;
@@ -168,6 +171,7 @@ export interface UiState {
 }
 
 export const INITIAL_UI_STATE = Object.freeze<UiState>({
+  onboarding: null,
   view: 'task',
   projectPath: null,
   destination: null,

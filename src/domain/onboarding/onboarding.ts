@@ -18,6 +18,7 @@ export const ALL_STEPS = [
 ] as const;
 
 export type PermissionKey = (typeof PERMISSION_KEYS)[number];
+export type TourStep = (typeof TOUR_STEPS)[number];
 export type OnboardingStep = (typeof ALL_STEPS)[number];
 
 export interface OnboardingProgress {
@@ -45,6 +46,10 @@ export const NO_OS_PERMISSIONS = {
 
 export function isOnboardingStep(value: unknown): value is OnboardingStep {
   return ALL_STEPS.some(step => step === value);
+}
+
+export function isTourStep(value: unknown): value is TourStep {
+  return TOUR_STEPS.some(step => step === value);
 }
 
 export function isPermissionKey(value: unknown): value is PermissionKey {
@@ -123,7 +128,7 @@ export function resumeOnboardingStep(
 
 export function onboardingStage(step: OnboardingStep): OnboardingStage {
   if (step === 'signin' || step === 'ready') return step;
-  return TOUR_STEPS.some(one => one === step) ? 'tour' : 'permissions';
+  return isTourStep(step) ? 'tour' : 'permissions';
 }
 
 export function onboardingStages(withPermissions: boolean): readonly OnboardingStage[] {

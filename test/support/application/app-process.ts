@@ -67,6 +67,8 @@ export class AppProcess implements AsyncDisposable {
         TARN_VERDAL_NO_BROWSER: '1',
         // Tests read the window in English, whatever the machine speaks.
         LANGUAGE: 'en',
+        // Whoever tests the introduction takes this away.
+        TARN_VERDAL_ONBOARDING: 'done',
         // The user's own keyring is not for tests; those that need one bring it in their `env`.
         DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
         ...(desktop?.env ?? (display ? { DISPLAY: display } : { TARN_VERDAL_BACKGROUND: '1' })),

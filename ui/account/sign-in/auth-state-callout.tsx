@@ -1,22 +1,42 @@
 /** The part of the sign-in that changes: why it is needed, the way to it, and the wait for it. */
+import { initialsOf } from '../../../src/application/texts/names.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { Callout, CalloutHostContext } from '../../kit/callout.tsx';
+import { classNames } from '../../kit/class-names.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
 import './auth-state-callout.css';
 
-export function AuthStateCallout() {
+interface AuthStateCalloutProps {
+  /** Among other things to read, and shown still when the sign-in is done. */
+  readonly onboarding?: boolean;
+}
+
+export function AuthStateCallout({ onboarding = false }: AuthStateCalloutProps) {
   const app = useApp();
   const t = useT();
   const auth = useStore(state => state.auth);
   const offline = useStore(({ router }) => router.kind === 'offline');
   const expired = auth.kind === 'expired';
   const revoked = expired && auth.reason === 'revoked';
+  if (onboarding && auth.kind === 'signed-in') {
+    return (
+      <div className="auth-signed-in" role="status">
+        <span className="auth-signed-in-mark" aria-hidden="true">
+          {initialsOf(auth.user.name)}
+        </span>
+        <div>
+          <strong>{t('onboarding.signin.done', { name: auth.user.name })}</strong>
+          <span className="auth-signed-in-mail">{auth.user.email}</span>
+        </div>
+      </div>
+    );
+  }
   return (
-    <div className="auth-state">
+    <div className={classNames('auth-state', onboarding && 'is-onboarding')}>
       {/* In place: a passing notice would be gone when the user is back from the browser. */}
       <CalloutHostContext value={undefined}>
         {expired && (
@@ -50,8 +70,9 @@ export function AuthStateCallout() {
           <Button
             variant="primary"
             size="lg"
-            icon="externalLink"
-            wide
+            icon={onboarding ? undefined : 'externalLink'}
+            iconRight={onboarding ? 'externalLink' : undefined}
+            wide={!onboarding}
             autoFocus
             disabled={offline}
             onClick={() => app.auth.signIn(auth.routerUrl)}
