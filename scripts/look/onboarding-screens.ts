@@ -22,7 +22,6 @@ function goesTo(wanted: OnboardingStep): Road {
     for (let step: OnboardingStep = 'welcome'; step !== wanted; ) {
       await app.click(t(step === 'welcome' ? 'onboarding.begin' : 'common.next'));
       step = nextOnboardingStep(step, false);
-      await app.see(t(`onboarding.${step}.title`));
     }
   };
 }

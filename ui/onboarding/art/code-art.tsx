@@ -2,18 +2,18 @@ import { useT } from '../../app/use-t.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { ArtCard } from './art-parts.tsx';
 
+/** A line that takes the place of another has its number. */
 const CHANGE = [
-  [' ', 'export function totals(receipts: Receipt[]) {'],
-  ['-', '  return receipts.reduce((sum, r) => sum + r.amount, 0);'],
-  ['+', '  const byMonth = new Map<string, number>();'],
-  ['+', '  for (const { date, amount } of receipts) {'],
-  ['+', '    const month = date.slice(0, 7);'],
-  ['+', '    byMonth.set(month, (byMonth.get(month) ?? 0) + amount);'],
-  ['+', '  }'],
-  ['+', '  return byMonth;'],
-  [' ', '}'],
+  [12, ' ', 'export function totals(receipts: Receipt[]) {'],
+  [13, '-', '  return sum(receipts.map(({ amount }) => amount));'],
+  [13, '+', '  const months = new Map<string, number>();'],
+  [14, '+', '  for (const { month, amount } of receipts) {'],
+  [15, '+', '    const before = months.get(month) ?? 0;'],
+  [16, '+', '    months.set(month, before + amount);'],
+  [17, '+', '  }'],
+  [18, '+', '  return months;'],
+  [19, ' ', '}'],
 ] as const;
-const FIRST_LINE = 12;
 const KINDS = { ' ': 'is-kept', '-': 'is-removed', '+': 'is-added' } as const;
 
 /** An edit, and the tests that it passed. */
@@ -27,9 +27,9 @@ export function OnboardingCodeArt() {
           <small>{t('onboarding.art.code.changes')}</small>
         </div>
         <pre>
-          {CHANGE.map(([sign, line], index) => (
+          {CHANGE.map(([number, sign, line]) => (
             <span key={line} className={KINDS[sign]}>
-              <i>{FIRST_LINE + index}</i>
+              <i>{number}</i>
               {`${sign} ${line}\n`}
             </span>
           ))}

@@ -16,7 +16,9 @@ export function Fireworks() {
   const area = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState<Size>({ width: 0, height: 0 });
   useLayoutEffect(() => {
-    if (area.current) setSize(area.current.getBoundingClientRect());
+    if (!area.current) return;
+    const { offsetWidth: width, offsetHeight: height } = area.current;
+    setSize({ width, height });
   }, []);
   return (
     <div ref={area} className="fireworks" aria-hidden="true">
