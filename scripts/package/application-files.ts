@@ -1,6 +1,14 @@
 /** Gathers what runs on the user's computer, and nothing that only serves its development. */
 import { createHash } from 'node:crypto';
-import { chmodSync, copyFileSync, cpSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  copyFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import manifest from '../../package.json' with { type: 'json' };
@@ -27,6 +35,8 @@ const LAUNCHER = `#!/bin/sh
 export NODE_COMPILE_CACHE="\${XDG_CACHE_HOME:-$HOME/.cache}/tarn-verdal/code"
 # Look-ups of names take a thread each: an environment that asks for dead ones must not stop all.
 export UV_THREADPOOL_SIZE=128
+# An update may be under way.
+flock --shared --timeout 120 ${HOME}/package.json true
 exec ${HOME}/runtime/tarn-verdal ${HOME}/src/main/start.js "$@"
 `;
 
@@ -62,6 +72,8 @@ export async function assembleApplication(
   writeJson(join(home, 'package.json'), { name, version, description, type, packaged: true });
   const { [RUNTIME]: _runtime, [ENGINE]: _engine, ...libraries } = dependencies;
   copyPackages(Object.keys(libraries), join(root, 'node_modules'), join(home, 'node_modules'));
+  const trayIcons = join(root, 'build/tray');
+  if (existsSync(trayIcons)) cpSync(trayIcons, join(home, 'tray'), { recursive: true });
   // Under a name that people recognise among their programs.
   copyFileSync(join(root, 'node_modules/node/bin/node'), join(home, 'runtime/tarn-verdal'));
   writeProgram(join(home, 'tarn-verdal'), LAUNCHER);

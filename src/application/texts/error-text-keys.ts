@@ -2,6 +2,9 @@
 import type { TextKey } from './translator.ts';
 
 export const ERROR_TEXT_KEYS = {
+  'update-not-genuine': 'error.updateNotGenuine',
+  'update-not-downloaded': 'error.updateNotDownloaded',
+  'update-feed-unavailable': 'error.updateFeed',
   'invalid-activity-response': 'activity.loadFailed',
   'subagent-mentions-disabled': 'agentFeatures.error.mentionsDisabled',
   'command-expansion-invalid': 'agentFeatures.error.commandInvalid',

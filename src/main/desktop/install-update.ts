@@ -4,9 +4,11 @@
  * `install-update.ts FILE SIZE SHA512 SIGNATURE`
  */
 import { spawnSync } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
 import { copyFile, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type LinuxPackage, parseInstallerName } from '../../domain/updates/release-feed.ts';
 import { isNewerRelease } from '../../domain/updates/release-version.ts';
 import { UPDATE_KEY } from '../../shared/build-settings.ts';
@@ -16,7 +18,10 @@ import {
   assertSize,
   type SignedPackage,
 } from '../services/updates/signed-package.ts';
-import { version } from './application-build.ts';
+import { applicationFolder, version } from './application-build.ts';
+
+/** How long the application may take to end. */
+const PATIENCE_S = 60;
 
 /** Another installation may be under way. */
 const WAIT_FOR_LOCK = 'DPkg::Lock::Timeout=300';
@@ -27,6 +32,9 @@ const INSTALL: Readonly<Record<LinuxPackage, readonly string[]>> = {
   rpm: ['rpm', '--upgrade'],
 };
 
+/** The launcher looks at it too. */
+const LOCK = join(applicationFolder, 'package.json');
+
 const [file = '', size, sha512 = '', signature = ''] = process.argv.slice(2);
 const offered: SignedPackage = { name: basename(file), size: Number(size), sha512, signature };
 
@@ -36,6 +44,7 @@ const fits = installer?.os === 'linux' && installer.arch === process.arch;
 if (!fits || !isNewerRelease(installer.version, version)) {
   throw new Error(`${offered.name} is no update of version ${version} on this computer`);
 }
+await applicationEnded();
 const folder = await mkdtemp(join(tmpdir(), 'tarn-verdal-update-'));
 try {
   // What is no plain file has no end.
@@ -43,8 +52,15 @@ try {
   const copy = join(folder, offered.name);
   await copyFile(file, copy);
   await assertContents(copy, offered);
-  const [program = '', ...words] = INSTALL[installer.ext === 'rpm' ? 'rpm' : 'deb'];
-  const { status, error } = spawnSync(program, [...words, copy], {
+  // Whoever starts the application meanwhile waits for the new one.
+  const words = [
+    '--timeout',
+    `${PATIENCE_S}`,
+    LOCK,
+    ...INSTALL[installer.ext === 'rpm' ? 'rpm' : 'deb'],
+    copy,
+  ];
+  const { status, error } = spawnSync('flock', words, {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   });
@@ -52,4 +68,29 @@ try {
   process.exitCode = status ?? 1;
 } finally {
   await rm(folder, { recursive: true, force: true });
+}
+
+/** An application whose files are replaced while it runs would fail at whatever it loads next. */
+async function applicationEnded(): Promise<void> {
+  for (let second = 0; second < PATIENCE_S; second += 1) {
+    if (!isRunning()) return;
+    await pause(1000);
+  }
+  throw new Error('the application runs again, here or for another user: its next end will do');
+}
+
+function isRunning(): boolean {
+  const main = join(applicationFolder, 'src/main/start.js');
+  return readdirSync('/proc').some(
+    process => /^\d+$/.test(process) && commandOf(process).includes(main),
+  );
+}
+
+function commandOf(process: string): readonly string[] {
+  try {
+    return readFileSync(`/proc/${process}/cmdline`, 'utf8').split('\0');
+  } catch {
+    // It has just ended.
+    return [];
+  }
 }

@@ -140,6 +140,18 @@ export const COMMON_TEXTS = areaTexts({
     ru: 'Управление компьютером не поддерживается в этой системе.',
     en: 'Computer control does not work on this system.',
   },
+  'error.updateNotGenuine': {
+    ru: 'Это обновление подписано не разработчиком Tarn Verdal или повреждено. Оно не установлено.',
+    en: 'This update is damaged, or not signed by the makers of Tarn Verdal. It was not installed.',
+  },
+  'error.updateNotDownloaded': {
+    ru: 'Не удалось скачать обновление. Проверьте подключение и повторите попытку.',
+    en: 'The update could not be downloaded. Check your connection and try again.',
+  },
+  'error.updateFeed': {
+    ru: 'Не удалось узнать о новых версиях. Проверьте подключение и повторите попытку.',
+    en: 'Could not find out about new versions. Check your connection and try again.',
+  },
   'error.signOut': {
     ru: 'Не удалось выйти из аккаунта. Повторите попытку.',
     en: 'Could not sign out. Try again.',

@@ -4,6 +4,7 @@ import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import {
   type LinuxPackage,
   MANIFEST_MAX_BYTES,
@@ -12,7 +13,6 @@ import {
 import { isNewerRelease, isNightlyVersion } from '../../../domain/updates/release-version.ts';
 import { Emitter } from '../../../shared/emitter.ts';
 import { collectResponseBody } from '../../../shared/node/http-bodies.ts';
-import { messageOf } from '../../../shared/unknown-values.ts';
 import {
   assertContents,
   assertSigned,
@@ -90,7 +90,8 @@ export class PackageUpdater implements Updater {
 
   async checkForUpdates(): Promise<void> {
     const feed = this.#feed;
-    const offer = await this.#readFeed(feed);
+    const offer = await this.#readFeed(feed).catch(failsAs('update-feed-unavailable'));
+    if (offer) this.#assertSigned(offer);
     if (feed !== this.#feed) return;
     if (offer?.signed.sha512 !== this.#offer?.signed.sha512) this.#offerAnew(offer);
     if (!offer) {
@@ -126,7 +127,7 @@ export class PackageUpdater implements Updater {
     // It may have lain there for days.
     await assertContents(this.#fileOf(this.#offer), this.#offer.signed).catch(error => {
       this.#isDownloaded = false;
-      throw error;
+      return failsAs('update-not-genuine')(error);
     });
     this.#handOver(this.#offer, true);
     this.#options.quit();
@@ -156,7 +157,7 @@ export class PackageUpdater implements Updater {
   async #readFeed(feed: string): Promise<Offer | undefined> {
     // This channel has no feed.
     if (feed === '') return undefined;
-    const { version, arch, kind, key } = this.#options;
+    const { version, arch, kind } = this.#options;
     const response = await fetch(`${feed}/${UPDATE_LIST}`, {
       signal: AbortSignal.timeout(LIST_TIMEOUT_MS),
       cache: 'no-store',
@@ -173,9 +174,7 @@ export class PackageUpdater implements Updater {
       if (isNightlyVersion(found.version) && !this.allowPrerelease) return [];
       return [{ version: found.version, url: `${feed}/${signed.name}`, signed }];
     });
-    const newest = offers.toSorted((a, b) => (isNewerRelease(a.version, b.version) ? -1 : 1))[0];
-    if (newest) assertSigned(newest.signed, key);
-    return newest;
+    return offers.toSorted((a, b) => (isNewerRelease(a.version, b.version) ? -1 : 1))[0];
   }
 
   /** The file gets its name only once it is known to be what the maker has signed. */
@@ -185,12 +184,11 @@ export class PackageUpdater implements Updater {
     if (!(await assertContents(file, offer.signed).then(yes, no))) {
       const unchecked = `${file}.part`;
       try {
-        await this.#fetchInto(unchecked, offer, signal);
-        await assertContents(unchecked, offer.signed);
+        await this.#fetchInto(unchecked, offer, signal).catch(failsAs('update-not-downloaded'));
+        await assertContents(unchecked, offer.signed).catch(failsAs('update-not-genuine'));
         await rename(unchecked, file);
-      } catch (error) {
+      } finally {
         await rm(unchecked, { force: true });
-        throw new Error(`the update was not downloaded: ${messageOf(error)}`, { cause: error });
       }
     }
     signal.throwIfAborted();
@@ -225,9 +223,24 @@ export class PackageUpdater implements Updater {
     }
   }
 
+  #assertSigned({ signed }: Offer): void {
+    try {
+      assertSigned(signed, this.#options.key);
+    } catch (error) {
+      failsAs('update-not-genuine')(error);
+    }
+  }
+
   #fileOf({ signed }: Offer): string {
     return join(this.#options.folder, signed.name);
   }
+}
+
+/** The window has a text for each of these codes; the log tells the cause. */
+function failsAs(code: string): (cause: unknown) => never {
+  return cause => {
+    throw new VerdalError(code, code, { cause });
+  };
 }
 
 const yes = () => true;

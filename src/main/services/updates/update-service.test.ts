@@ -76,10 +76,10 @@ test('a newer version is downloaded, and installed when the application ends', a
 });
 
 test.each([
-  ['a changed byte', { contents: '1.0.2' }, /not what its maker has signed/],
-  ['more than announced', { contents: '1.0.1 and more' }, /longer than announced/],
-  ['less than announced', { contents: '1' }, /1 bytes instead of 5/],
-])('a download with %s is thrown away', async (_, { contents }, reason) => {
+  ['a changed byte', '1.0.2', 'update-not-genuine'],
+  ['more than announced', '1.0.1 and more', 'update-not-downloaded'],
+  ['less than announced', '1', 'update-not-genuine'],
+])('a download with %s is thrown away', async (_, contents, reason) => {
   const { feed, service, settings, downloads, installations } = await installed();
   const file = feed.publish('1.0.1');
   feed.files.set(file, contents);
@@ -98,7 +98,7 @@ test('a package that somebody else has signed is not even downloaded', async () 
   const file = feed.publish('1.0.1', { signer: makerKeys().privateKey });
   await service.start();
   expect(log).toHaveBeenLastCalledWith(expect.stringContaining('update check failed: '));
-  await expect(service.check()).rejects.toThrow('is not signed by the maker');
+  await expect(service.check()).rejects.toThrow('update-not-genuine');
   expect(feed.asked).not.toContain(file);
 });
 

@@ -200,7 +200,7 @@ export class UpdateService {
         break;
       case 'error':
         this.#patch({ progress: null });
-        this.#log(messageOf(event.error));
+        this.#log(reasonOf(event.error));
     }
   }
 
@@ -212,7 +212,7 @@ export class UpdateService {
       try {
         await (this.#updater ? this.#checkWith(this.#updater) : this.#readDownloads());
       } catch (error) {
-        if (!this.#isDisposed) this.#options.log(`update check failed: ${messageOf(error)}`);
+        if (!this.#isDisposed) this.#options.log(`update check failed: ${reasonOf(error)}`);
       }
     });
   }
@@ -269,4 +269,10 @@ export class UpdateService {
   #log(text: string): void {
     this.#options.log(`updater: ${text}`);
   }
+}
+
+/** What lies behind the code that the window gets. */
+function reasonOf(error: unknown): string {
+  const cause = error instanceof Error ? error.cause : undefined;
+  return cause === undefined ? messageOf(error) : `${messageOf(error)} (${messageOf(cause)})`;
 }
