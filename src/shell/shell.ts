@@ -1,4 +1,5 @@
 import type { Emitter } from '../shared/emitter.ts';
+import type { MenuItem } from './menu.ts';
 
 /**
  * What a desktop shell offers the main process. It knows nothing of the application: any shell
@@ -73,6 +74,9 @@ export interface DesktopShell {
   readonly secrets: Secrets;
   readonly notifications: Notifications;
 
+  /** Fails where the system has no tray that could be reached. */
+  openTray(options: TrayOptions): ShellTray;
+
   /** Gives the function that ends the subscription. */
   onPower(event: PowerEvent, listener: () => void): () => void;
   /** Keeps the computer from falling asleep by itself until the given function is called. */
@@ -80,6 +84,24 @@ export interface DesktopShell {
 }
 
 export type PowerEvent = 'suspend' | 'resume' | 'unlock-screen';
+
+export interface TrayOptions {
+  readonly name: string;
+  /** A PNG file. */
+  readonly icon: string;
+  readonly tooltip: string;
+  readonly menu: readonly MenuItem[];
+  readonly onClick: () => void;
+}
+
+export interface ShellTray {
+  /** Whether the user can see it: many desktops have no tray, and one may come late or go. */
+  readonly isShown: boolean;
+  readonly shown: Emitter<boolean>;
+  setTooltip(text: string): void;
+  setMenu(items: readonly MenuItem[]): void;
+  destroy(): void;
+}
 
 /** What the desktop shows beside the windows, and keeps for the user where it has a list of them. */
 export interface Notifications {

@@ -11,9 +11,11 @@ import type {
   RequestHandler,
   SaveDialogOptions,
   Screens,
+  ShellTray,
   ShellWindow,
   StartOptions,
   Theme,
+  TrayOptions,
   WindowOptions,
 } from '../shell.ts';
 import { findBrowserProgram } from '../system/browser-program.ts';
@@ -30,6 +32,7 @@ import { openPath, showItemInFolder } from '../system/open-path.ts';
 import { blockSuspension, Power } from '../system/power.ts';
 import { type HeldFolder, holdFolder } from '../system/single-instance.ts';
 import { trashItem } from '../system/trash.ts';
+import { LinuxTray } from '../system/tray.ts';
 import { Vault } from '../system/vault.ts';
 import { PageAddresses } from './addresses.ts';
 import { BrowserLauncher } from './browser-launcher.ts';
@@ -217,6 +220,11 @@ export class ChromiumShell implements DesktopShell {
       new Keyring(this.#options.applicationName, { folder: this.#dataFolder }),
     );
     return this.#vault;
+  }
+
+  openTray(options: TrayOptions): ShellTray {
+    if (this.os !== 'linux') throw new Error(`there is no way to the tray on ${this.os} yet`);
+    return new LinuxTray(this.#buses, options);
   }
 
   onPower(event: PowerEvent, listener: () => void): () => void {

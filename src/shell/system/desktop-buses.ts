@@ -13,8 +13,12 @@ export class DesktopBuses {
 
   /** The user's desktop: notifications, tray, keyring. */
   session(): Promise<MessageBus> {
-    const { DBUS_SESSION_BUS_ADDRESS: address, XDG_RUNTIME_DIR: folder } = this.#env;
-    return this.#reach('session', address || `unix:path=${folder}/bus`);
+    return this.#reach('session', this.#sessionAddress);
+  }
+
+  /** One more connection to the session, for what ends with it. */
+  own(): Promise<MessageBus> {
+    return MessageBus.connect(this.#sessionAddress);
   }
 
   /** The computer: power and sessions. */
@@ -31,6 +35,11 @@ export class DesktopBuses {
       );
     }
     this.#buses.clear();
+  }
+
+  get #sessionAddress(): string {
+    const { DBUS_SESSION_BUS_ADDRESS: address, XDG_RUNTIME_DIR: folder } = this.#env;
+    return address || `unix:path=${folder}/bus`;
   }
 
   /** One that was lost, or wasn't there, is looked for again. */

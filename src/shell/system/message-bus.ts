@@ -178,12 +178,13 @@ export class MessageBus {
     }
   }
 
-  #run({ path = '', interface: name = '', member = '', body = [] }: RawMessage) {
+  /** Methods get the caller's name on the bus after what they were given. */
+  #run({ path = '', interface: name = '', member = '', body = [], sender }: RawMessage) {
     const object = this.#objects.get(path);
     if (name === PROPERTIES) return answerOfProperties(object, member, body as readonly string[]);
     const method = object?.[name]?.methods?.[member];
     if (!method) throw new Error(`${path} has no ${name}.${member}`);
-    return method(...(body as never[]));
+    return method(...([...body, sender] as never[]));
   }
 
   #lose(error: Error): void {
