@@ -7,8 +7,10 @@ import { contentSecurityPolicy } from '../shared/csp.ts';
 import { messageOf } from '../shared/unknown-values.ts';
 import type { DesktopShell } from '../shell/shell.ts';
 import type { Core } from './core/core.ts';
-import { applicationFolder, version } from './desktop/application-build.ts';
+import { applicationFolder, packaged, version } from './desktop/application-build.ts';
 import type { DevelopmentSwitches } from './desktop/development-switches.ts';
+import { HIDDEN_ARG } from './desktop/launch-at-login.ts';
+import type { DesktopMenus } from './menus/desktop-menus.ts';
 import { activeProfileDir } from './services/account/profiles.ts';
 import type { DesktopReports } from './services/error-reports/desktop-reports.ts';
 import { log, logFlushed } from './services/log/log.ts';
@@ -32,6 +34,7 @@ export class Application {
   #windows: AppWindows | undefined;
   #core: Core | undefined;
   #reports: DesktopReports | undefined;
+  #menus: DesktopMenus | undefined;
   /** "failed": everything is closed, and only the message that tells why is left. */
   #stage: 'open' | 'closing' | 'failed' = 'open';
 
@@ -53,8 +56,10 @@ export class Application {
       await this.#startShell();
       await this.#startReports();
       this.#windows = await this.#prepareWindows();
+      this.#menus = await this.#prepareMenus();
       if (!this.#switches.mock) this.#core = await this.#buildCore(this.#windows);
-      const window = await this.#windows.createWindow();
+      if (this.#core) this.#menus.follow(this.#core);
+      const window = await this.#windows.createWindow(process.argv.includes(HIDDEN_ARG));
       window.events.subscribe(({ type }) => type === 'loaded' && this.#core?.onLoaded());
     } catch (error) {
       await this.#startupFailed(error);
@@ -126,9 +131,21 @@ export class Application {
         last ? this.#startupFailed(error) : this.#windowFailed(error),
       onFocused: () => this.#core?.onFocus(),
       onLastClosed: () => this.quit('the last window was closed'),
+      closesToTray: () => this.#menus?.closesToTray === true,
+      trayAppears: async () => (await this.#menus?.trayAppears()) === true,
     });
     registerWindowIpc(this.#shell.channels, windows, report => this.#reports?.renderer(report));
     return windows;
+  }
+
+  async #prepareMenus(): Promise<DesktopMenus> {
+    const { DesktopMenus } = await import('./menus/desktop-menus.ts');
+    return new DesktopMenus({
+      shell: this.#shell,
+      windows: () => this.#windows,
+      trayIcons: join(applicationFolder, packaged ? 'tray' : 'build/tray'),
+      quit: reason => this.quit(reason),
+    });
   }
 
   async #buildCore(windows: AppWindows): Promise<Core> {
@@ -166,6 +183,7 @@ export class Application {
   /** Whatever fails here, the process must be able to end. */
   async #close(): Promise<void> {
     try {
+      this.#menus?.close();
       await this.#windows?.closeAll();
       await this.#core?.shutdown();
       await this.#shell.stop();

@@ -74,6 +74,8 @@ export interface DesktopShell {
   readonly secrets: Secrets;
   readonly notifications: Notifications;
 
+  /** Its shortcuts work in every window, also where the system shows no menu. */
+  setMenu(menu: readonly MenuItem[]): void;
   /** Fails where the system has no tray that could be reached. */
   openTray(options: TrayOptions): ShellTray;
 
@@ -270,7 +272,8 @@ export type WindowEvent =
   | { readonly type: 'bridge-failed'; readonly message: string }
   | { readonly type: 'console-error'; readonly text: string }
   | { readonly type: 'resized' | 'moved' | 'maximized' | 'unmaximized' | 'focused' | 'blurred' }
-  | { readonly type: 'closed' };
+  /** `lost` when neither the user nor the application has closed it. */
+  | { readonly type: 'closed'; readonly lost: boolean };
 
 export class PageLoadError extends Error {
   override readonly name = 'PageLoadError';

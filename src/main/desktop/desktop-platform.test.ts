@@ -29,6 +29,8 @@ function platformIn(folder: string, changes: Partial<Parameters<typeof desktopPl
     onLoadFailure() {},
     onFocused() {},
     onLastClosed() {},
+    closesToTray: () => false,
+    trayAppears: async () => false,
   });
   const platform = desktopPlatform({
     shell,

@@ -23,7 +23,7 @@ test.each<[string, Case, number]>([
   ],
   [
     'when the window closes',
-    { id: ID, meanwhile: (_, own) => own.events.emit({ type: 'closed' }) },
+    { id: ID, meanwhile: (_, own) => own.events.emit({ type: 'closed', lost: false }) },
     0,
   ],
   ['soon when the window had closed before', { id: ID, closed: true }, 50],

@@ -18,6 +18,7 @@ const shell = createChromiumShell({
 });
 const failures: unknown[] = [];
 let lastClosed = 0;
+let closesToTray = false;
 const windows = new AppWindows({
   shell,
   switches: developmentSwitches({}, false),
@@ -26,6 +27,8 @@ const windows = new AppWindows({
   stateFile,
   onLoadFailure: (_, last) => failures.push(last),
   onFocused() {},
+  closesToTray: () => closesToTray,
+  trayAppears: async () => closesToTray,
   onLastClosed: () => {
     lastClosed += 1;
   },
@@ -84,6 +87,33 @@ test('the main window is the one focused last, then one that is left', async () 
   expect(lastClosed).toBe(0);
 });
 
+test('with a tray a closed window only hides, and one that begins hidden stays so', async () => {
+  closesToTray = true;
+  first.close();
+  await expect.poll(() => first.state.visible).toBe(false);
+  expect(windows.all).toEqual([first]);
+  await windows.showWindow();
+  await expect.poll(() => first.state.visible).toBe(true);
+
+  const hidden = await windows.createWindow(true);
+  await expect.poll(() => textOf(1)).toBe('A page');
+  expect(hidden.state.visible).toBe(false);
+  hidden.destroy();
+  closesToTray = false;
+});
+
+test.each([
+  ['a crashed page', 'Page.crash'],
+  ['a killed browser', 'Browser.crash'],
+])('after %s its window opens again', async (_, end) => {
+  shell.windows[0]?.devtools.sendRaw(end).catch(() => {});
+  await expect.poll(() => first.closed).toBe(true);
+  await expect.poll(() => windows.main?.state.visible).toBe(true);
+  expect(await textOf(0)).toBe('A page');
+  expect(lastClosed).toBe(0);
+  first = windows.all[0] ?? first;
+});
+
 test('a window opens where the last one closed, maximised if that was', async () => {
   const bounds = { x: 100, y: 50, width: 1000, height: 700 };
   await first.setBounds(bounds);
@@ -94,3 +124,7 @@ test('a window opens where the last one closed, maximised if that was', async ()
   const next = await windows.createWindow();
   await expect.poll(() => next.state).toMatchObject({ maximized: true, normalBounds: bounds });
 });
+
+async function textOf(window: number): Promise<unknown> {
+  return shell.windows[window]?.devtools.evaluate('document.body?.textContent').catch(() => '');
+}

@@ -15,6 +15,7 @@ import type {
 import type { DevelopmentSwitches } from '../desktop/development-switches.ts';
 import { log } from '../services/log/log.ts';
 import { MIN_WINDOW_SIZE, placeWindow, settleBounds } from './window-placement.ts';
+import { WindowRecovery } from './window-recovery.ts';
 import { type AppEntry, guardAppWindow, isTrustedSender } from './window-security.ts';
 import { readSavedWindow, trackWindowState } from './window-state.ts';
 
@@ -36,6 +37,10 @@ export interface AppWindowsOptions {
   readonly onLoadFailure: (error: unknown, last: boolean) => void;
   readonly onFocused: () => void;
   readonly onLastClosed: () => void;
+  /** Whether a closed window only hides, because the tray brings it back. */
+  readonly closesToTray: () => boolean;
+  /** Whether a window may begin hidden; tells once it is known whether the tray is there. */
+  readonly trayAppears: () => Promise<boolean>;
 }
 
 export class AppWindows {
@@ -44,6 +49,9 @@ export class AppWindows {
   /** To be maximised when first shown. */
   readonly #pendingMaximize = new WeakSet<ShellWindow>();
   #main: ShellWindow | undefined;
+  /** From now on windows close, whatever the tray could do for them. */
+  #closing = false;
+  readonly #recovery = new WindowRecovery();
 
   constructor(options: AppWindowsOptions) {
     this.#options = options;
@@ -75,11 +83,11 @@ export class AppWindows {
     }
   }
 
-  async createWindow(): Promise<ShellWindow> {
+  async createWindow(startHidden = false): Promise<ShellWindow> {
     const { shell, entry, switches, bridgeFile, stateFile } = this.#options;
     const [screens, dark] = await Promise.all([shell.screens(), shell.isDark()]);
     const { bounds, maximized } = placeWindow(readSavedWindow(stateFile), screens);
-    const window = await shell.openWindow({
+    const window: ShellWindow = await shell.openWindow({
       title: APPLICATION_NAME,
       bounds,
       minimumWidth: Math.min(MIN_WINDOW_SIZE.width, bounds.width),
@@ -92,7 +100,7 @@ export class AppWindows {
       ...guardAppWindow(entry, shell.os, url => {
         this.openExternal(url).catch(error => log(`open external failed: ${messageOf(error)}`));
       }),
-      mayClose: () => true,
+      mayClose: () => this.#mayClose(() => window),
     });
     this.#live.add(window);
     this.#main ??= window;
@@ -104,11 +112,22 @@ export class AppWindows {
     const stopWaiting = window.events.subscribe(({ type }) => {
       if (type !== 'ready-to-show') return;
       stopWaiting();
-      void settled.then(() => this.#showRestored(window));
+      void settled.then(() => this.#showFirst(window, startHidden));
     });
     window.events.subscribe(logPage);
     window.load(pageAddress(entry, switches)).catch(error => this.#loadFailed(window, error));
     return window;
+  }
+
+  /** One more window, which becomes the main one. */
+  async openAnother(): Promise<void> {
+    this.#main = await this.createWindow();
+  }
+
+  /** Puts the main window away. Without a tray it stays where the user can find it. */
+  hideMain(): void {
+    if (this.#options.closesToTray()) this.#main?.hide();
+    else this.#main?.minimize();
   }
 
   async showWindow(): Promise<ShellWindow> {
@@ -121,6 +140,7 @@ export class AppWindows {
 
   /** Settles when every page has gone, and has saved what it still had to save. */
   async closeAll(): Promise<void> {
+    this.#closing = true;
     const gone = this.all.map(
       window =>
         new Promise<void>(resolve => {
@@ -145,8 +165,8 @@ export class AppWindows {
     if (!switches.noBrowser) await shell.openExternal(url);
   }
 
-  #follow(window: ShellWindow, { type }: WindowEvent): void {
-    switch (type) {
+  #follow(window: ShellWindow, event: WindowEvent): void {
+    switch (event.type) {
       case 'focused':
         this.#main = window;
         window.send(IPC.windowStateChanged, windowState(window));
@@ -157,11 +177,42 @@ export class AppWindows {
       case 'blurred':
         window.send(IPC.windowStateChanged, windowState(window));
         break;
+      case 'page-gone':
+        this.#recover(window);
+        break;
       case 'closed':
         this.#live.delete(window);
         if (this.#main === window) this.#main = this.all[0];
-        if (this.#live.size === 0) this.#options.onLastClosed();
+        if (event.lost && !this.#closing) this.#recover(window);
+        else if (this.#live.size === 0 && !this.#recovery.underWay) this.#options.onLastClosed();
     }
+  }
+
+  #mayClose(window: () => ShellWindow): boolean {
+    if (this.#closing || !this.#options.closesToTray()) return true;
+    window().hide();
+    return false;
+  }
+
+  async #showFirst(window: ShellWindow, startHidden: boolean): Promise<void> {
+    if (startHidden && (await this.#options.trayAppears())) return;
+    if (!window.closed) this.#showRestored(window);
+  }
+
+  /** What shows the windows may fail while tasks are at work, which go on meanwhile. */
+  #recover(window: ShellWindow): void {
+    this.#recovery
+      .run(async () => {
+        if (!this.#closing) await this.#replace(window);
+      })
+      .catch(error => this.#options.onLoadFailure(error, this.#live.size === 0));
+  }
+
+  async #replace(window: ShellWindow): Promise<void> {
+    log('windows: one that was lost opens again');
+    const hidden = !window.state.visible;
+    window.destroy();
+    await this.createWindow(hidden);
   }
 
   /** A window that can't be put in its place is shown where it is. */

@@ -303,7 +303,7 @@ test('the application decides on closing; after the last window there can be ano
   mayClose = true;
   void window.devtools.sendRaw('Page.close').catch(() => {});
   await expect.poll(() => running.shell.windows).toEqual([]);
-  expect(events.at(-1)).toEqual({ type: 'closed' });
+  expect(events.at(-1)).toEqual({ type: 'closed', lost: false });
 
   window = await running.shell.openWindow(WINDOW);
   await window.load(PAGE);

@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import type { MenuItem } from '../menu.ts';
 import type {
   DesktopShell,
   MessageBoxOptions,
@@ -35,6 +36,7 @@ import { trashItem } from '../system/trash.ts';
 import { LinuxTray } from '../system/tray.ts';
 import { Vault } from '../system/vault.ts';
 import { PageAddresses } from './addresses.ts';
+import { ApplicationMenu } from './application-menu.ts';
 import { BrowserLauncher } from './browser-launcher.ts';
 import { Channels } from './channels.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
@@ -66,6 +68,7 @@ export class ChromiumShell implements DesktopShell {
   readonly #addresses: PageAddresses;
   readonly #schemes: OwnSchemes;
   readonly #dialogs: Dialogs;
+  readonly #menu = new ApplicationMenu();
   readonly #buses = new DesktopBuses();
   readonly #power = new Power(this.os, this.#buses);
   #dataFolder: string;
@@ -222,6 +225,10 @@ export class ChromiumShell implements DesktopShell {
     return this.#vault;
   }
 
+  setMenu(menu: readonly MenuItem[]): void {
+    this.#menu.set(menu);
+  }
+
   openTray(options: TrayOptions): ShellTray {
     if (this.os !== 'linux') throw new Error(`there is no way to the tray on ${this.os} yet`);
     return new LinuxTray(this.#buses, options);
@@ -261,7 +268,16 @@ export class ChromiumShell implements DesktopShell {
     await first.catch(() => {});
     const { WindowEngine } = await import('./window-engine.ts');
     const schemes = this.#schemes;
-    const options = { applicationName, os, addresses, scripts, channels, schemes, start };
+    const options = {
+      applicationName,
+      os,
+      addresses,
+      scripts,
+      channels,
+      schemes,
+      start,
+      menu: this.#menu,
+    };
     this.#engine = new WindowEngine(launcher, first, options);
   }
 

@@ -36,6 +36,8 @@ export interface WindowParts {
   readonly desktop: Desktop;
   readonly surroundings: PageSurroundings;
   readonly options: WindowOptions;
+  /** The user pressed what may be a shortcut of the menu. */
+  readonly onKeys: (window: ChromiumWindow, keys: string) => void;
 }
 
 /** A page that draws nothing is shown as well, a moment after it has loaded. */
@@ -54,6 +56,8 @@ export class ChromiumWindow implements ShellWindow {
   readonly #preparation: PagePreparation;
   #ready = false;
   #closed = false;
+  /** Somebody wanted it closed. */
+  #leaving = false;
 
   constructor(parts: WindowParts) {
     const { browser, page, place, surroundings, options } = parts;
@@ -135,16 +139,29 @@ export class ChromiumWindow implements ShellWindow {
     if (this.state.maximized) this.#change(place => place.setState('normal'));
   }
 
+  toggleMaximized(): void {
+    if (this.state.maximized) this.unmaximize();
+    else this.maximize();
+  }
+
+  toggleFullScreen(): void {
+    const state = this.state.fullScreen ? 'normal' : 'fullscreen';
+    this.#change(place => place.setState(state));
+  }
+
   async setBounds(bounds: Rectangle): Promise<void> {
     await this.#parts.place.setBounds(bounds);
   }
 
   close(): void {
     // The window counts as closed only when its page has gone: that may have something to save.
-    if (this.#parts.options.mayClose()) this.#parts.browser.closePage(this.#parts.page);
+    if (!this.#parts.options.mayClose()) return;
+    this.#leaving = true;
+    this.#parts.browser.closePage(this.#parts.page);
   }
 
   destroy(): void {
+    this.#leaving = true;
     this.#parts.browser.closePage(this.#parts.page);
     this.#onEnd();
   }
@@ -185,7 +202,7 @@ export class ChromiumWindow implements ShellWindow {
     browser.protocol.on('Target.targetDestroyed', ({ targetId: id }) => {
       if (id === targetId) this.#onEnd();
     });
-    void browser.ended.then(() => this.#onEnd());
+    void browser.ended.then(() => this.#onEnd(!this.#leaving));
   }
 
   /** What comes back, or the failure, is the answer to those who wait for one. */
@@ -209,7 +226,9 @@ export class ChromiumWindow implements ShellWindow {
       case 'close':
         return this.close();
       case 'toggle-maximized':
-        return this.state.maximized ? this.unmaximize() : this.maximize();
+        return this.toggleMaximized();
+      case 'keys':
+        return this.#parts.onKeys(this, message.keys);
     }
   }
 
@@ -243,8 +262,9 @@ export class ChromiumWindow implements ShellWindow {
   /** The browser asks for a page's leave to go, which is the application's to give. */
   #answerDialog({ type, hasBrowserHandler }: ProtocolEvents['Page.javascriptDialogOpening']): void {
     if (type === 'beforeunload') {
-      const going = this.#closed || this.#loader.address !== undefined;
-      const accept = going || this.#parts.options.mayClose();
+      const loading = this.#loader.address !== undefined;
+      const accept = this.#closed || loading || this.#parts.options.mayClose();
+      this.#leaving ||= accept && !loading;
       this.devtools.tell('Page.handleJavaScriptDialog', { accept });
     } else if (!hasBrowserHandler) {
       this.devtools.tell('Page.handleJavaScriptDialog', { accept: false });
@@ -257,10 +277,10 @@ export class ChromiumWindow implements ShellWindow {
     this.events.emit({ type: 'page-gone', reason, exitCode });
   }
 
-  #onEnd(): void {
+  #onEnd(lost = false): void {
     if (this.#closed) return;
     this.#closed = true;
     this.#loader.interrupt('the window has been closed');
-    this.events.emit({ type: 'closed' });
+    this.events.emit({ type: 'closed', lost });
   }
 }

@@ -1,7 +1,9 @@
 /** Opens the windows, and holds what they share. */
 import { randomUUID } from 'node:crypto';
+import type { WindowAction } from '../menu.ts';
 import type { OsFamily, Screens, StartOptions, Theme, WindowOptions } from '../shell.ts';
 import type { PageAddresses } from './addresses.ts';
+import type { ApplicationMenu } from './application-menu.ts';
 import type { Browser, BrowserPage } from './browser.ts';
 import type { BrowserLauncher, LaunchedBrowser } from './browser-launcher.ts';
 import type { Channels } from './channels.ts';
@@ -13,12 +15,14 @@ import { turnOnPageEvents } from './page-session.ts';
 import { isPageDark } from './page-theme.ts';
 import { refuseAllPermissions } from './permissions.ts';
 import { PlainDesktop } from './plain-desktop.ts';
+import type { ProtocolSession } from './protocol-connection.ts';
 import { RequestGuard } from './request-guard.ts';
 import { Thumbnails } from './thumbnails.ts';
 import { UnseenDesktop } from './unseen-desktop.ts';
 import { WindowPlace } from './window-place.ts';
 import { readWindowScripts } from './window-scripts.ts';
 import { X11Desktop } from './x11-desktop.ts';
+import { Zoom } from './zoom.ts';
 
 export interface EngineOptions {
   readonly applicationName: string;
@@ -29,6 +33,7 @@ export interface EngineOptions {
   readonly channels: Channels;
   readonly schemes: OwnSchemes;
   readonly start: StartOptions;
+  readonly menu: ApplicationMenu;
 }
 
 interface GuardedBrowser extends LaunchedBrowser {
@@ -52,6 +57,9 @@ export class WindowEngine {
   readonly #scripts: ReturnType<typeof readWindowScripts>;
   readonly #windows = new Set<ChromiumWindow>();
   readonly #thumbnails = new Thumbnails(async () => (await this.#runningBrowser()).browser);
+  readonly #zoom = new Zoom(() => this.#openHelper());
+  /** Pages that nobody sees, which help the windows. */
+  readonly #helpers = new Set<string>();
   #browser: Promise<GuardedBrowser>;
   #lastId = 0;
   #theme: Theme = 'system';
@@ -106,6 +114,7 @@ export class WindowEngine {
         frameless: this.#desktop.frameless,
       },
       options,
+      onKeys: (window, keys) => this.#options.menu.press(keys, action => this.#act(window, action)),
     });
     if (this.#theme !== 'system') window.setTheme(this.#theme);
     this.#windows.add(window);
@@ -115,6 +124,23 @@ export class WindowEngine {
     await heldWindow.setMinimumSize(options.minimumWidth, options.minimumHeight);
     await window.setBounds(options.bounds);
     return window;
+  }
+
+  #act(window: ChromiumWindow, action: WindowAction): void {
+    if (action === 'full-screen') window.toggleFullScreen();
+    else if (action === 'minimize') window.minimize();
+    else if (action === 'zoom-window') window.toggleMaximized();
+    else if (action !== 'developer-tools') {
+      const fail = (error: unknown) => console.error('the windows keep their size', error);
+      this.#zoom.change(action).catch(fail);
+    }
+  }
+
+  async #openHelper(): Promise<ProtocolSession> {
+    const { page, window } = this.#openPage(await this.#runningBrowser());
+    const [{ targetId, session }] = await Promise.all([page, window]);
+    this.#helpers.add(targetId);
+    return session;
   }
 
   async screens(): Promise<Screens> {
@@ -194,7 +220,7 @@ export class WindowEngine {
   }
 
   #mayOpen(browser: Browser, frame: string, address: string): boolean {
-    if (this.#options.addresses.isBlankPage(address)) return true;
+    if (this.#options.addresses.isBlankPage(address) || this.#helpers.has(frame)) return true;
     const { windows } = this;
     const window = windows.find(window => window.containsFrame(frame));
     if (window) return window.mayOpen(frame, address);

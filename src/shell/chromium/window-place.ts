@@ -85,7 +85,7 @@ export class WindowPlace {
     });
   }
 
-  setState(windowState: 'normal' | 'minimized' | 'maximized'): Promise<void> {
+  setState(windowState: 'normal' | 'minimized' | 'maximized' | 'fullscreen'): Promise<void> {
     // Window managers pay no heed to a window that they have yet to see.
     this.#maximizeWhenShown = !this.#state.visible && windowState === 'maximized';
     return this.#inOrder(() => this.#set({ windowState }));

@@ -1,7 +1,19 @@
 import { shortcutKey } from '../../shared/shortcut-key.ts';
 
-/** Keeps the keys and menus of the browser out of the application's windows. */
-export function silenceBrowser(): void {
+/**
+ * Keeps the keys and menus of the browser out of the application's windows. `onKeys` hears of those that
+ * the page has no use for either.
+ */
+export function silenceBrowser(onKeys: (event: KeyboardEvent) => void = () => {}): void {
+  const silenceKey = (event: KeyboardEvent) => {
+    if (event.defaultPrevented) return;
+    const isBrowsers = isBrowserKey(event);
+    if (isBrowsers) event.preventDefault();
+    // Where Alt gives other signs, these are typed.
+    const isTyped = event.getModifierState('AltGraph');
+    if (isBrowsers || (event.ctrlKey && event.altKey && !isTyped)) onKeys(event);
+  };
+
   // The page's own listeners come first, though they are added later: they would take a key that
   // is silenced for one that has been handled.
   const listenLast = () => {
@@ -22,15 +34,9 @@ export function silenceBrowser(): void {
   }
 }
 
-function silenceKey(event: KeyboardEvent): void {
-  if (isBrowserKey(event)) event.preventDefault();
-}
-
-/** What people edit, select and read with. */
-const TEXT_KEYS = /^([abcivxyz0=+-]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter| )$/;
-const SHIFTED_TEXT_KEYS = /^([vz=+]|Arrow.*|Home|End)$/;
-/** Asks to close the window, which the application decides on. */
-const CLOSING_KEY = 'w';
+/** What people edit and select with. */
+const TEXT_KEYS = /^([abcivxyz]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter| )$/;
+const SHIFTED_TEXT_KEYS = /^([vz]|Arrow.*|Home|End)$/;
 
 function isBrowserKey(event: KeyboardEvent): boolean {
   const { ctrlKey, metaKey, altKey, shiftKey } = event;
@@ -39,7 +45,7 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   if (key === 'Escape') return shiftKey;
   // With Alt these may type characters.
   if (altKey || !(ctrlKey || metaKey)) return false;
-  return shiftKey ? !SHIFTED_TEXT_KEYS.test(key) : !TEXT_KEYS.test(key) && key !== CLOSING_KEY;
+  return shiftKey ? !SHIFTED_TEXT_KEYS.test(key) : !TEXT_KEYS.test(key);
 }
 
 function offersText(event: MouseEvent): boolean {

@@ -21,7 +21,9 @@ export type BridgeMessage =
 export type PageWish =
   | { readonly kind: 'new-window'; readonly url: string }
   | { readonly kind: 'close' }
-  | { readonly kind: 'toggle-maximized' };
+  | { readonly kind: 'toggle-maximized' }
+  /** Keys that nobody in the page has a use for; the menu may. */
+  | { readonly kind: 'keys'; readonly keys: string };
 
 export interface Point {
   readonly x: number;

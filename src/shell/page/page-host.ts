@@ -6,7 +6,9 @@ import { catchNewWindows } from './new-windows.ts';
 import { unpack } from './packing.ts';
 import { parcelsAt } from './parcels.ts';
 import { ShellLine } from './shell-line.ts';
+import { pressedShortcut } from './shortcut-name.ts';
 import { keepPage } from './staying.ts';
+import { zoomWithWheel } from './wheel-zoom.ts';
 import { replaceFrame } from './window-frame.ts';
 import { Unopened, WorldLink } from './world-link.ts';
 
@@ -22,7 +24,12 @@ const pass = (wish: PageWish) => {
 };
 const page = new WorldLink(linkSecret, 'bridge', wish => pass(wish as PageWish));
 catchNewWindows(url => pass({ kind: 'new-window', url }));
-silenceBrowser();
+const pressed = (keys: string) => pass({ kind: 'keys', keys });
+silenceBrowser(event => {
+  // A page can make up events, but no keys.
+  if (event.isTrusted) pressed(pressedShortcut(event, platform === 'darwin'));
+});
+zoomWithWheel(closer => pressed(closer ? 'Mod+=' : 'Mod+-'));
 if (self === top) {
   keepPage();
   if (minimumSize) {
