@@ -36,6 +36,12 @@ export function permissionActionText(t: Translator, card: PermissionAction): Sho
         resource: t('chat.permission.schedule.resource'),
         detail,
       };
+    case 'connector':
+      return {
+        action: t('chat.permission.connector.start', { name: label.name }),
+        resource: card.resource,
+        detail: t('chat.permission.connector.startDetail'),
+      };
     case 'preview': {
       const { name, port } = label;
       return {

@@ -9,6 +9,8 @@ export type ActionLabel =
       readonly action: 'create' | 'update' | 'remove' | 'run';
       readonly name: string;
     }
+  /** An imported server starts. */
+  | { readonly kind: 'connector'; readonly name: string }
   | {
       readonly kind: 'preview';
       readonly name: string;

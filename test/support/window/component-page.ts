@@ -1,7 +1,7 @@
 /** Opens single components in Chromium, for tests that need a real page but no application. */
 import { relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { startComponentServer } from './component-server.ts';
 
 export interface ComponentPage extends AsyncDisposable {
@@ -16,6 +16,26 @@ const root = fileURLToPath(new URL('../../../', import.meta.url));
  * all that it kept with it. The tests of a run share a browser; anybody else gets one of their own.
  */
 export async function openComponentPage(module: URL): Promise<ComponentPage> {
+  const { url, page, close } = await openPage();
+  try {
+    page.on('pageerror', error => console.error('in the page:', error));
+    const path = relative(root, fileURLToPath(module)).replaceAll(sep, '/');
+    const answer = await page.goto(`${url}/${path}/index.html`);
+    if (!answer?.ok()) throw new Error(`${path}: ${await answer?.text()}`);
+    return { page, [Symbol.asyncDispose]: close };
+  } catch (error) {
+    await close();
+    throw error;
+  }
+}
+
+/** The same browser as its user has it: an empty page for any site, also one with a test's certificate. */
+export async function openSitePage(): Promise<ComponentPage> {
+  const { page, close } = await openPage({ ignoreHTTPSErrors: true });
+  return { page, [Symbol.asyncDispose]: close };
+}
+
+async function openPage(options: BrowserContextOptions = {}) {
   const shared = process.env.TARN_COMPONENT_SERVER;
   const own = shared === undefined ? await startComponentServer() : undefined;
   const url = shared ?? own?.url;
@@ -26,13 +46,8 @@ export async function openComponentPage(module: URL): Promise<ComponentPage> {
   };
   try {
     browser = await chromium.connect(await textAt(`${url}/browser`));
-    const context = await browser.newContext();
-    const page = await context.newPage();
-    page.on('pageerror', error => console.error('in the page:', error));
-    const path = relative(root, fileURLToPath(module)).replaceAll(sep, '/');
-    const answer = await page.goto(`${url}/${path}/index.html`);
-    if (!answer?.ok()) throw new Error(`${path}: ${await answer?.text()}`);
-    return { page, [Symbol.asyncDispose]: close };
+    const context = await browser.newContext(options);
+    return { url, page: await context.newPage(), close };
   } catch (error) {
     await close();
     throw error;

@@ -109,6 +109,11 @@ export const CHAT_TEXTS = areaTexts({
     en: 'The agent will read the last lines of tab {tab}',
   },
   'chat.permission.terminal.resource': { ru: 'Терминал', en: 'Terminal' },
+  'chat.permission.connector.start': { ru: '{name}: запуск', en: '{name}: start' },
+  'chat.permission.connector.startDetail': {
+    ru: 'Запуск импортированного MCP-сервера командой из конфига другого приложения',
+    en: 'Starts an imported MCP server with the command from another app’s settings',
+  },
   'chat.permission.schedule.create': {
     ru: 'Создать запланированную задачу «{name}»',
     en: 'Create scheduled task “{name}”',

@@ -50,4 +50,5 @@ export interface ConnectorServiceOptions {
 export type ConnectorClientMetadata = Omit<OAuthClientMetadata, 'redirect_uris'> & {
   /** Where it is published, for services that read it there. */
   readonly client_id?: string;
+  readonly application_type?: 'native';
 };

@@ -5,6 +5,7 @@
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import type { Tool } from '@modelcontextprotocol/sdk/types.js';
 import { isConnectorApiKey } from '../../../domain/connectors/connector-api-key.ts';
 import {
   type ConnectorCatalogEntry,
@@ -12,6 +13,7 @@ import {
 } from '../../../domain/connectors/connector-catalog.ts';
 import type { HostedServer } from '../../../domain/connectors/connector-imports.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
+import { equal } from '../../../shared/unknown-values.ts';
 import { connectCatalogue } from './connections/connect-catalogue.ts';
 import { connectHosted } from './connections/connect-hosted.ts';
 import {
@@ -264,7 +266,23 @@ export class ConnectorService {
       ? await connectCatalogue(services, attempt, entry, credentials)
       : await connectHosted(services, attempt, await this.#leaveFor(attempt, credentials, options));
     this.#dropWhenItEnds(attempt);
-    return tools;
+    if (credentials.server?.transport === 'stdio' && !equal(tools, credentials.offered)) {
+      const latest = { ...credentials, offered: tools };
+      await this.#stored.write(id, latest, () => assertCurrent(attempt));
+    }
+    return tools.length;
+  }
+
+  /**
+   * An engine asks for the tools when it starts, long before a task of its could ask the user whether
+   * the command may start.
+   */
+  async #offeredBefore(id: string): Promise<readonly Tool[] | null> {
+    if (this.#connections.has(id) || this.#spawned.has(id) || this.#entryOf(id)) return null;
+    const { server, offered } = await this.#stored.read(id);
+    if (server?.transport !== 'stdio' || !offered) return null;
+    this.#secrets.add(...hostedSecrets(server));
+    return offered;
   }
 
   /** The imported server, once it may start. */
@@ -314,6 +332,7 @@ export class ConnectorService {
         if (!client) throw new VerdalError('connector-reconnect-required');
         return client;
       },
+      offered: () => this.#offeredBefore(id),
       current: () => this.#connections.get(id)?.client,
       approve: (call, folder, signal) => approve(id, call, folder, signal),
     };

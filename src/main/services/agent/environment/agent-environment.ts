@@ -162,7 +162,7 @@ export class AgentEnvironment {
 
   /** Lets a running environment follow other settings. */
   applyLive(env: RunningEnvironment, settings: TaskSettings, chatId?: string): Promise<void> {
-    const change = { settings, chatId: chatId ?? null, optionalDocuments: false };
+    const change = { settings, chatId: chatId ?? null, optionalTools: false };
     return this.#live.apply(env, change);
   }
 
@@ -193,7 +193,7 @@ export class AgentEnvironment {
     // Another chat may have begun to work while this one waited.
     const isShared = sharedPolicyKey(env.settings) === sharedPolicyKey(settings);
     if (!isShared && this.#context.othersBusy(chatId)) throw new EnvironmentBusyError();
-    await this.#live.apply(env, { settings, chatId, optionalDocuments: true });
+    await this.#live.apply(env, { settings, chatId, optionalTools: true });
     this.#context.assertCurrent(env);
     return env;
   }

@@ -34,6 +34,8 @@ test('every chat has the connectors of its own settings, and none once they are 
   await expect(environment.applyLive(env, using.settings, without.id)).rejects.toThrow(
     'agent-tool-connect-failed: connector_notes',
   );
+  // A task begins without it.
+  await environment.ensure(using.settings, without.id);
   await notes.start();
   await environment.applyLive(env, using.settings, without.id);
   expect(await state(without)).toBe('connected');

@@ -22,8 +22,8 @@ export interface LiveChange {
   readonly settings: TaskSettings;
   /** Whose folder gets the tool servers; the engine's own without a chat. */
   readonly chatId: string | null;
-  /** The task can also begin without its documents server. */
-  readonly optionalDocuments: boolean;
+  /** The task can also begin without its documents server, and without a connector that is down. */
+  readonly optionalTools: boolean;
 }
 
 export class LiveChanges {
@@ -134,7 +134,7 @@ export class LiveChanges {
   async #applyToolServers(
     env: RunningEnvironment,
     directory: string,
-    { settings, chatId, optionalDocuments }: LiveChange,
+    { settings, chatId, optionalTools }: LiveChange,
   ): Promise<void> {
     const servers = this.#serversOf(env);
     const desired = this.#desiredServers(env, settings, chatId);
@@ -148,8 +148,10 @@ export class LiveChanges {
     for (const [name, config] of Object.entries(desired)) {
       await servers.inTurn(name, async () => {
         if (this.#isSwitchedOff(env, name)) return;
-        if (optionalDocuments && name === DOCUMENTS_SERVER) {
+        if (optionalTools && name === DOCUMENTS_SERVER) {
           await servers.addDocuments(directory, config);
+        } else if (optionalTools && connectorOf(env, name) !== undefined) {
+          await this.#context.quiet(`agent: ${name}`, servers.add(directory, name, config));
         } else {
           await servers.add(directory, name, config);
         }
@@ -195,10 +197,8 @@ export class LiveChanges {
   }
 
   /** A connector may be switched off while its server waits for its turn. */
-  #isSwitchedOff({ connectorIds }: RunningEnvironment, server: string): boolean {
-    const owner = Object.keys(connectorIds).find(
-      id => connectorServer(id, connectorIds) === server,
-    );
+  #isSwitchedOff(env: RunningEnvironment, server: string): boolean {
+    const owner = connectorOf(env, server);
     if (owner === undefined) return false;
     return !this.#context.options.connectors().some(({ id, enabled }) => id === owner && enabled);
   }
@@ -252,4 +252,8 @@ export class LiveChanges {
     this.#servers.set(env, known);
     return known;
   }
+}
+
+function connectorOf({ connectorIds }: RunningEnvironment, server: string): string | undefined {
+  return Object.keys(connectorIds).find(id => connectorServer(id, connectorIds) === server);
 }

@@ -47,6 +47,7 @@ export function approveConnectorSpawn(
     summary: `${name || id}: запуск`,
     detail: 'Запуск импортированного MCP-сервера командой из конфига другого приложения',
     resource: name || id,
+    actionLabel: { kind: 'connector', name: name || id },
   }));
 }
 
@@ -56,7 +57,9 @@ async function approve(
   id: string,
   folder: CallerFolder,
   signal: AbortSignal | undefined,
-  describe: (connector: ConnectorEntry) => Pick<ExternalAction, 'summary' | 'detail' | 'resource'>,
+  describe: (
+    connector: ConnectorEntry,
+  ) => Pick<ExternalAction, 'summary' | 'detail' | 'resource' | 'actionLabel'>,
 ): Promise<ApprovalResult> {
   const session = await sessionIn(context, folder);
   const caller = session && connectorCaller(context, id, session);

@@ -3,6 +3,7 @@ import { UnauthorizedError } from '@modelcontextprotocol/sdk/client/auth.js';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js';
+import type { Tool } from '@modelcontextprotocol/sdk/types.js';
 import { apiKeyRequest } from '../../../../domain/connectors/connector-api-key.ts';
 import type { ConnectorCatalogEntry } from '../../../../domain/connectors/connector-catalog.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
@@ -31,13 +32,13 @@ interface Endpoint {
   readonly fetch: FetchLike;
 }
 
-/** Gives the number of its tools. */
+/** Gives its tools. */
 export async function connectCatalogue(
   services: CatalogueServices,
   attempt: Attempt,
   entry: ConnectorCatalogEntry,
   credentials: ConnectorCredentials,
-): Promise<number> {
+): Promise<readonly Tool[]> {
   const { client: registered, tokens } = credentials;
   services.secrets.add(tokens?.access_token, tokens?.refresh_token, registered?.client_secret);
   const endpoint = endpointOf(services, attempt, entry, credentials);
@@ -70,7 +71,7 @@ async function reach(
   attempt: Attempt,
   endpoint: Endpoint,
   signIn?: SignInAttempt,
-): Promise<number> {
+): Promise<readonly Tool[]> {
   const { connection } = attempt;
   const begin = () => {
     const client = services.newClient();

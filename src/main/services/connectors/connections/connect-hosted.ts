@@ -3,6 +3,7 @@ import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js';
+import type { Tool } from '@modelcontextprotocol/sdk/types.js';
 import type {
   HostedAddress,
   HostedServer,
@@ -20,12 +21,12 @@ import {
   STDIO_CONNECT_TIMEOUT_MS,
 } from './reach-connector.ts';
 
-/** Gives the number of its tools. */
+/** Gives its tools. */
 export async function connectHosted(
   { newClient, fetch }: { readonly newClient: () => Client; readonly fetch: FetchLike },
   attempt: Attempt,
   server: HostedServer,
-): Promise<number> {
+): Promise<readonly Tool[]> {
   const { connection } = attempt;
   const isCommand = server.transport === 'stdio';
   const client = newClient();

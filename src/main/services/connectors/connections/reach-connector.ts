@@ -1,5 +1,6 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import type { Tool } from '@modelcontextprotocol/sdk/types.js';
 import { type Attempt, assertCurrent } from './connector-connection.ts';
 
 export const HTTP_CONNECT_TIMEOUT_MS = 30_000;
@@ -14,16 +15,16 @@ export function open(client: Client, transport: AnyTransport, timeout: number): 
   return client.connect(transport as Transport, { timeout });
 }
 
-/** Counts the tools: only a connector that tells them is connected. */
+/** Gives the tools: only a connector that tells them is connected. */
 export async function keepConnected(
   attempt: Attempt,
   client: Client,
   timeout: number,
-): Promise<number> {
+): Promise<readonly Tool[]> {
   const { connection } = attempt;
   assertCurrent(attempt);
   const { tools } = await client.listTools(undefined, { timeout, signal: connection.abort.signal });
   assertCurrent(attempt);
   connection.client = client;
-  return tools.length;
+  return tools;
 }

@@ -3,15 +3,18 @@ import type {
   OAuthClientInformationMixed,
   OAuthTokens,
 } from '@modelcontextprotocol/sdk/shared/auth.js';
+import type { Tool } from '@modelcontextprotocol/sdk/types.js';
 import type { HostedServer } from '../../../../domain/connectors/connector-imports.ts';
 import type { ConnectorServiceOptions } from '../connector-options.ts';
 
-/** Of a service with a sign-in `client` and `tokens`, of the others one member alone. */
+/** A service with a sign-in has `client` and `tokens`, others `apiKey`, imported servers `server`. */
 export interface ConnectorCredentials {
   readonly client?: OAuthClientInformationMixed | undefined;
   readonly tokens?: OAuthTokens | undefined;
   readonly apiKey?: string;
   readonly server?: HostedServer;
+  /** What an imported command offered last: agents know its tools before it may start again. */
+  readonly offered?: readonly Tool[];
 }
 
 type Storage = Pick<ConnectorServiceOptions, 'read' | 'write' | 'encrypt' | 'decrypt'>;

@@ -6,6 +6,7 @@ import {
   CallToolResultSchema,
   ListToolsRequestSchema,
   type RequestId,
+  type Tool,
 } from '@modelcontextprotocol/sdk/types.js';
 import { codeOf } from '../../../../shared/node/file-errors.ts';
 import { CATALOG_TOOLS_TIMEOUT_MS } from '../connections/reach-connector.ts';
@@ -28,6 +29,8 @@ export interface GatewayConnector {
   readonly isAllowed: () => boolean;
   /** The connection, made if there is none. */
   readonly reach: (signal: AbortSignal, folder: CallerFolder) => Promise<Client>;
+  /** The tools of a connector that starts only for a call; null when it has to be asked. */
+  readonly offered: () => Promise<readonly Tool[] | null>;
   /** The connection as it is now. */
   readonly current: () => Client | undefined;
   readonly approve: (
@@ -57,6 +60,8 @@ export function gatewayServer(
 
   server.setRequestHandler(ListToolsRequestSchema, async ({ params }, { signal, requestId }) => {
     try {
+      const offered = await connector.offered();
+      if (offered) return maskedResult({ tools: [...offered] });
       const client = await upstream(signal, () => folderOf(requestId));
       const list = () => client.listTools(params, { signal, timeout: CATALOG_TOOLS_TIMEOUT_MS });
       const tools = await list().catch(error => {

@@ -9,4 +9,6 @@ export const CONNECTOR_OAUTH_CLIENT: ConnectorClientMetadata = {
   grant_types: ['authorization_code', 'refresh_token'],
   response_types: ['code'],
   token_endpoint_auth_method: 'none',
+  // Some services take the address of this computer only from a program that says it runs here.
+  application_type: 'native',
 };
