@@ -1,5 +1,8 @@
 /** Settings: navigation, account, models, folders, permissions, appearance, archive, updates. */
 import { areaTexts } from '../../../shared/area-texts.ts';
+import { PRODUCT_URL } from '../../../shared/build-settings.ts';
+
+const SITE = new URL(PRODUCT_URL).host;
 
 export const SETTINGS_TEXTS = areaTexts({
   'settings.title': { ru: 'Настройки', en: 'Settings' },
@@ -308,7 +311,7 @@ export const SETTINGS_TEXTS = areaTexts({
   'settings.about.productName': { ru: 'Tarn Verdal', en: 'Tarn Verdal' },
   'settings.about.version': { ru: 'Версия', en: 'Version' },
   'settings.about.companyName': { ru: 'Tarn Lab', en: 'Tarn Lab' },
-  'settings.about.site': { ru: 'tarn-verdal.invalid', en: 'tarn-verdal.invalid' },
+  'settings.about.site': { ru: SITE, en: SITE },
   'settings.about.tour': { ru: 'Пройти знакомство ещё раз', en: 'Take the tour again' },
   'settings.about.privacy': { ru: 'Конфиденциальность', en: 'Privacy' },
   'settings.about.errorReports': { ru: 'Отправлять отчёты об ошибках', en: 'Send error reports' },

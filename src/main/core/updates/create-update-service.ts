@@ -13,10 +13,14 @@ export function createUpdateService({
   settings,
   send,
 }: Pick<Profile, 'platform' | 'store' | 'settings' | 'send'>): UpdateService {
-  return platform.updates({
+  const updates = platform.updates({
     auto: () => settings.doc.updates?.auto ?? true,
     channel: updateChannelOf(readProfileSetting(store, UPDATE_CHANNEL_SETTING, null)),
     onState: state => send({ port: 'update', ...state }),
     log,
   });
+  for (const event of ['resume', 'unlock-screen'] as const) {
+    platform.onPower(event, () => updates.wake());
+  }
+  return updates;
 }
