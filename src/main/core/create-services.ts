@@ -20,6 +20,7 @@ import type { Profile } from './open-profile.ts';
 import { createSandbox } from './sandbox/create-sandbox.ts';
 import { createSettingsSaver } from './settings/settings-saver.ts';
 import { runCloseSteps } from './shutdown.ts';
+import { createSkills } from './skills/create-skills.ts';
 import { createUpdateService } from './updates/create-update-service.ts';
 
 export type Services = ReturnType<typeof createServices>;
@@ -54,6 +55,7 @@ export function createServices(profile: Profile) {
   lifetime.add({ name: 'git worker', close: closeGitWorker });
 
   const memory = new MemoryService(userData, log);
+  const skills = createSkills(profile);
 
   const companions = createCompanions({
     ...base,
@@ -71,6 +73,7 @@ export function createServices(profile: Profile) {
     hostServices,
     connectors,
     memory,
+    skills,
     onTeardown: companions.end,
   });
   lifetime.add({ name: 'agent', close: () => agent.close() });
@@ -96,6 +99,7 @@ export function createServices(profile: Profile) {
     chats,
     connectors,
     memory,
+    skills,
     notifications,
     osPermissions,
     saveSettings,

@@ -21,6 +21,7 @@ import { ONBOARDING_ARGUMENTS } from './arguments/onboarding.ts';
 import { SANDBOX_ARGUMENTS } from './arguments/sandbox.ts';
 import { SERVERS_ARGUMENTS } from './arguments/servers.ts';
 import { SETTINGS_ARGUMENTS } from './arguments/settings.ts';
+import { SKILLS_ARGUMENTS } from './arguments/skills.ts';
 import { TERMINAL_ARGUMENTS } from './arguments/terminal.ts';
 import { UPDATE_ARGUMENTS } from './arguments/update.ts';
 import { USAGE_ARGUMENTS } from './arguments/usage.ts';
@@ -40,6 +41,7 @@ export const PORT_ARGUMENTS = {
   sandbox: SANDBOX_ARGUMENTS,
   servers: SERVERS_ARGUMENTS,
   settings: SETTINGS_ARGUMENTS,
+  skills: SKILLS_ARGUMENTS,
   terminal: TERMINAL_ARGUMENTS,
   update: UPDATE_ARGUMENTS,
   usage: USAGE_ARGUMENTS,

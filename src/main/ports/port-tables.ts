@@ -13,6 +13,7 @@ import { onboardingMethods } from './families/onboarding.ts';
 import { sandboxMethods } from './families/sandbox.ts';
 import { serversMethods } from './families/servers.ts';
 import { settingsMethods } from './families/settings.ts';
+import { skillsMethods } from './families/skills.ts';
 import { terminalMethods } from './families/terminal.ts';
 import { updateMethods } from './families/update.ts';
 import { usageMethods } from './families/usage.ts';
@@ -37,6 +38,7 @@ export const PORT_TABLES: PortTables = {
   sandbox: sandboxMethods,
   servers: serversMethods,
   settings: settingsMethods,
+  skills: skillsMethods,
   terminal: terminalMethods,
   update: updateMethods,
   usage: usageMethods,

@@ -13,6 +13,9 @@ import { open, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { tolerateMissing } from './file-errors.ts';
 
+/** Begins the names of temporary files that don't tell what they are for. */
+export const ANONYMOUS_WRITE = '.tarn-write';
+
 export interface AtomicWriteOptions {
   /** Permission bits of the written file; only its owner reads it by default. */
   readonly mode?: number;
@@ -88,8 +91,8 @@ export function writeFileAtomicSync(
 }
 
 /**
- * Removes what killed writes of the file have left beside it. No write may be under way, and none
- * of them was `anonymous`.
+ * Removes what killed writes of the file have left beside it; of a file named `ANONYMOUS_WRITE`, what
+ * the anonymous ones have left in its folder. No write may be under way.
  */
 export async function removeUnfinishedWrites(path: string): Promise<void> {
   const folder = dirname(path);
@@ -104,7 +107,7 @@ export function atomicTemporaryOf(base: string): string {
 }
 
 function temporaryFor(path: string, { anonymous = false }: AtomicWriteOptions): string {
-  return atomicTemporaryOf(anonymous ? join(dirname(path), '.tarn-write') : path);
+  return atomicTemporaryOf(anonymous ? join(dirname(path), ANONYMOUS_WRITE) : path);
 }
 
 function modeOf({ mode = 0o600 }: AtomicWriteOptions): number {

@@ -25,6 +25,7 @@ import { AgentService } from '../../../src/main/services/agent/agent-service.ts'
 import { logFlushed, setLogConsole, setLogFile } from '../../../src/main/services/log/log.ts';
 import { MemoryService } from '../../../src/main/services/memory/memory-service.ts';
 import { RouterClient } from '../../../src/main/services/router/router-client.ts';
+import { SkillsService } from '../../../src/main/services/skills/skills-service.ts';
 import { Store } from '../../../src/main/services/store/store.ts';
 import { SerialQueue } from '../../../src/shared/serial-queue.ts';
 import { testVault } from '../sign-in-device.ts';
@@ -111,6 +112,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     connectors,
     onTeardown() {},
     memory: new MemoryService(profile),
+    skills: new SkillsService(profile, { homes: () => ({ home: profile, env: {} }) }),
     ...folders,
   };
   const service = new AgentService({

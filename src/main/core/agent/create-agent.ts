@@ -15,6 +15,7 @@ import type { CatalogService } from '../../services/models/catalog-service.ts';
 import { signedBySameSigner } from '../../services/opencode/same-signer.ts';
 import type { BalanceService } from '../../services/router/balance-service.ts';
 import type { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
+import type { SkillsService } from '../../services/skills/skills-service.ts';
 import { Snapshots } from '../../services/snapshots/snapshots.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { Account } from '../account/account.ts';
@@ -37,6 +38,7 @@ export interface AgentServices {
   /** The folder of the opened profile. */
   readonly userData: string;
   readonly memory: MemoryService;
+  readonly skills: SkillsService;
   /** The environment is going, and all that ran in it beside the agents. */
   readonly onTeardown: () => void;
 }
@@ -95,6 +97,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     sameSigner: program => signedBySameSigner(program, process.execPath),
     offered: OFFERED,
     memory: services.memory,
+    skills: services.skills,
     connectorGrants: services.connectors.grants,
     onTeardown: services.onTeardown,
     afterGeneration() {
