@@ -1,4 +1,6 @@
 /** The pages of the settings on which the user makes something, and what sets the agent of one task. */
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
 import { DEFAULT_LANGUAGE_TOOLS } from '../../src/domain/language-tools/language-tools.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
@@ -47,6 +49,7 @@ export const SETTINGS_SCREENS: readonly Screen[] = [
   { name: 'settings-isolation', open: opensSettings('isolation'), scrolls: '.settings-body' },
   { name: 'settings-folders', open: opensSettings('folders') },
   { name: 'agent-settings', open: openAgentSettings },
+  { name: 'task-connectors', open: showTaskConnectors },
   { name: 'permission-rules', open: showRules },
 ];
 
@@ -134,6 +137,17 @@ async function addOwnProgram(stage: Stage): Promise<void> {
   await app.click(t('common.save'));
 }
 
+async function showTaskConnectors(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  const tools = { ...DEFAULT_TASK_SETTINGS.tools, connectors: ['custom_1'] };
+  await app.call('settings.save', {
+    connectors: CONNECTORS,
+    defaultTask: { ...DEFAULT_TASK_SETTINGS, tools },
+  });
+  await openAgentSettings(stage);
+  await app.click(new RegExp(`^${RegExp.escape(t('tools.connectors'))}`));
+}
+
 /** One that is connected, one that isn't, and a server of the user's own. */
 async function showConnectors(stage: Stage): Promise<void> {
   const { app, t } = stage;
@@ -143,7 +157,14 @@ async function showConnectors(stage: Stage): Promise<void> {
 }
 
 async function showConnectorImport(stage: Stage): Promise<void> {
-  const { app, t } = stage;
+  const { app, profile, t } = stage;
+  const mcpServers = {
+    linear: { url: 'https://mcp.linear.app/mcp' },
+    github: { url: 'https://api.githubcopilot.com/mcp/' },
+    notes: { command: 'npx', args: ['-y', 'notes-server'] },
+    warehouse: { url: 'https://tools.example.org/mcp', headers: { 'X-Key': 'key' } },
+  };
+  writeFileSync(join(profile.home, '.claude.json'), JSON.stringify({ mcpServers }));
   await opensSettings('connectors')(stage);
   await app.click(t('import.button'));
   await app.click(new RegExp(`^${t('import.from.claude')}`));
