@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { cpuTimeOf } from '../../test/support/cpu-time.ts';
 import { parseInline } from './inline.ts';
 import { readSections, textOf } from './sections.ts';
 
@@ -39,7 +40,8 @@ test('no text takes long to read, however hostile', () => {
     '- '.repeat(many),
     `**${'`a` '.repeat(many)}**`,
   ];
-  const begin = performance.now();
-  for (const text of texts) textOf(readSections(text, true));
-  expect(performance.now() - begin).toBeLessThan(10_000);
+  const read = () => {
+    for (const text of texts) textOf(readSections(text, true));
+  };
+  expect(cpuTimeOf(read)).toBeLessThan(10_000);
 });

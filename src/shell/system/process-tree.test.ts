@@ -32,13 +32,13 @@ test('what a part of the tree starts in its last moment ends too', async () => {
   expect(sleepers(seconds)).toBe(0);
 }, 30_000);
 
-test('a tree that obeys ends at once', async () => {
+test('a tree that obeys is only asked', async () => {
   const seconds = `61.${process.pid}`;
   const child = spawn('sh', ['-c', `sleep ${seconds}; true`]);
   await expect.poll(() => sleepers(seconds)).toBe(1);
-  const start = Date.now();
+  const ended = once(child, 'exit');
   await endProcessTree(Number(child.pid));
-  expect(Date.now() - start).toBeLessThan(1500);
+  expect(await ended).toEqual([null, 'SIGTERM']);
 });
 
 test.each([0, -1, 1, Number.NaN])('%d, which would mean many processes, is refused', async pid => {

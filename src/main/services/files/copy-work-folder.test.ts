@@ -54,15 +54,14 @@ test('no link that an agent puts in the way leads out of either folder', async (
   const { from, to } = workFolders({ 'docs/letter': 'granted' });
   const outside = temporaryFolder();
   writeFileSync(join(outside, 'letter'), 'secret');
+  const copied = () => filesIn(to).map(file => readFileSync(join(to, file), 'utf8'));
   const copyAgain = async () => {
-    for (const end = Date.now() + DURATION_MS; Date.now() < end; ) {
+    for (const end = Date.now() + DURATION_MS; Date.now() < end || copied().length === 0; ) {
       await copyWorkFolder(from, join(to, `${Date.now()}`)).catch(() => {});
     }
   };
   await whileSwapped(join(from, 'docs'), outside, copyAgain);
-  const copies = filesIn(to).map(file => readFileSync(join(to, file), 'utf8'));
-  expect(copies).toContain('granted');
-  expect(copies).not.toContain('secret');
+  expect(new Set(copied())).toEqual(new Set(['granted']));
 
   const target = join(to, 'fork');
   mkdirSync(target);

@@ -79,11 +79,13 @@ test.each<[string, (place: Place) => Promise<unknown>]>([
   writeFileSync(join(outside, 'secret'), '');
   const seen: unknown[] = [];
   await whileSwapped(place.docs, outside, async () => {
-    for (const end = Date.now() + DURATION_MS; Date.now() < end; ) {
-      seen.push(await look(place).catch(() => null));
+    for (const end = Date.now() + DURATION_MS; Date.now() < end || seen.length === 0; ) {
+      await look(place).then(
+        result => seen.push(result),
+        () => {},
+      );
     }
   });
-  expect(seen.some(result => result !== null)).toBe(true);
   expect(JSON.stringify(seen)).not.toContain('secret');
 });
 

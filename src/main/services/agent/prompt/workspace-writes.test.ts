@@ -79,14 +79,13 @@ test.each<[string, string, (workspace: Workspace, chat: string, round: number) =
   let done = 0;
   await whileSwapped(join(chat, name), outside, async () => {
     const end = Date.now() + DURATION_MS;
-    for (let round = 0; Date.now() < end; round += 1) {
+    for (let round = 0; Date.now() < end || done === 0; round += 1) {
       await change(workspace, chat, round).then(
         () => (done += 1),
         () => {},
       );
     }
   });
-  expect(done).toBeGreaterThan(0);
   expect(filesIn(outside)).toEqual(['precious', 'skills/precious']);
   expect(readdirSync(outside)).toEqual(['precious', 'skills']);
 });

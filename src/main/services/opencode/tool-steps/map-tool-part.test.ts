@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { cpuTimeOf } from '../../../../../test/support/cpu-time.ts';
 import { forgetSecret, rememberSecret } from '../../log/secrets.ts';
 import { CONTEXT, engineCall } from './fixtures/engine-call.ts';
 import { mapToolPart } from './map-tool-part.ts';
@@ -108,9 +109,9 @@ test.each([
 });
 
 test('an output that begins codes and never ends them holds nothing up', () => {
-  const began = performance.now();
-  expect(stepOf('bash', { output: `${'\u001b]'.repeat(100_000)}end` }).details.output).toBe('end');
-  expect(performance.now() - began).toBeLessThan(2000);
+  const output = `${'\u001b]'.repeat(100_000)}end`;
+  const read = () => expect(stepOf('bash', { output }).details.output).toBe('end');
+  expect(cpuTimeOf(read)).toBeLessThan(2000);
 });
 
 test.each([
