@@ -8,6 +8,7 @@ import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
 import { openAllChats, searchKeys } from './benchmarks/chat-lists.ts';
+import { connectorCall } from './benchmarks/connector-call.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { findMentionedFile } from './benchmarks/file-search.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
@@ -41,6 +42,7 @@ const benchmarks: readonly Benchmark[] = [
   relayedStream,
   tunnelledGigabyte,
   tunnelCrowd,
+  connectorCall,
   firstWords,
   longAnswerWork,
   longAnswerDelay,

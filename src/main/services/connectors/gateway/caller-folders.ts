@@ -36,16 +36,15 @@ export class CallerFolders {
     }
   }
 
-  /** Whether the message was an answer to one of the questions. */
-  take(message: unknown): boolean {
+  /** Takes what an engine sends unasked: it may be the answer to one of the questions. */
+  take(message: unknown): void {
     const { data } = answerSchema.safeParse(message);
     const asked = data && this.#asked.get(data.id);
-    if (!asked) return false;
+    if (!asked) return;
     try {
       asked.resolve(folderOfRoots(data.result.roots));
     } catch (error) {
       asked.reject(error);
     }
-    return true;
   }
 }

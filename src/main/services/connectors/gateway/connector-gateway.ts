@@ -4,13 +4,16 @@
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Server } from '@modelcontextprotocol/sdk/server/index.js';
-import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
-import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import {
+  isJSONRPCRequest,
+  JSONRPCMessageSchema,
+  type JSONRPCRequest,
+} from '@modelcontextprotocol/sdk/types.js';
 import { BodyAccumulator, BodyTooLarge } from '../../../../shared/node/http-bodies.ts';
-import { isRecord } from '../../../../shared/unknown-values.ts';
 import { CallerFolders } from './caller-folders.ts';
 import { CONNECTORS_PATH } from './connector-grants.ts';
 import { type GatewayConnector, gatewayServer } from './gateway-server.ts';
+import { RequestTransport } from './request-transport.ts';
 
 const MAX_BODY_BYTES = 1_048_576;
 const BEARER = /^bearer (\S+)$/i;
@@ -60,36 +63,30 @@ export class ConnectorGateway {
       throw error;
     }
     if (!connector.isAllowed()) return refuse(401);
-    if (this.#folders.take(message)) return refuse(202);
-    await this.#serve(connector, message, request, response);
+    const { data } = JSONRPCMessageSchema.safeParse(message);
+    if (!data) return refuse(400);
+    if (isJSONRPCRequest(data)) return this.#serve(connector, data, response);
+    this.#folders.take(data);
+    refuse(202);
   }
 
   /** Every request has a tool server of its own: nothing lasts from one to the next. */
   async #serve(
     connector: GatewayConnector,
-    message: unknown,
-    request: IncomingMessage,
+    message: JSONRPCRequest,
     response: ServerResponse,
   ): Promise<void> {
-    // A plain answer has no room for a question of ours.
-    const isAboutTools = isRecord(message) && String(message.method).startsWith('tools/');
-    const transport = new StreamableHTTPServerTransport({ enableJsonResponse: !isAboutTools });
-    const server = gatewayServer(connector, relatedRequestId =>
-      this.#folders.ask(question => transport.send(question, { relatedRequestId })),
+    const transport = new RequestTransport(response);
+    const server = gatewayServer(connector, () =>
+      this.#folders.ask(question => transport.send(question)),
     );
     this.#requests.add(server);
     response.once('close', () => {
       this.#requests.delete(server);
       server.close().catch(() => {});
     });
-    try {
-      // Its type says the same as the interface, but not to a compiler as strict as ours.
-      await server.connect(transport as Transport);
-      await transport.handleRequest(request, response, message);
-    } catch (error) {
-      if (response.headersSent) throw error;
-      response.writeHead(502).end('Connector request failed');
-    }
+    await server.connect(transport);
+    transport.onmessage?.(message);
   }
 }
 

@@ -5,7 +5,6 @@ import {
   CallToolRequestSchema,
   CallToolResultSchema,
   ListToolsRequestSchema,
-  type RequestId,
   type Tool,
 } from '@modelcontextprotocol/sdk/types.js';
 import { codeOf } from '../../../../shared/node/file-errors.ts';
@@ -43,7 +42,7 @@ export interface GatewayConnector {
 export function gatewayServer(
   connector: GatewayConnector,
   /** Where the agents work that made the request. */
-  folderOf: (request: RequestId) => Promise<string>,
+  folder: CallerFolder,
 ): Server {
   const { id, version, isAllowed, reach, current, approve } = connector;
   const server = new Server({ name: `tarn-${id}`, version }, { capabilities: { tools: {} } });
@@ -58,11 +57,11 @@ export function gatewayServer(
     if (!isAllowed()) throw new Error('Connector is disabled');
   };
 
-  server.setRequestHandler(ListToolsRequestSchema, async ({ params }, { signal, requestId }) => {
+  server.setRequestHandler(ListToolsRequestSchema, async ({ params }, { signal }) => {
     try {
       const offered = await connector.offered();
       if (offered) return maskedResult({ tools: [...offered] });
-      const client = await upstream(signal, () => folderOf(requestId));
+      const client = await upstream(signal, folder);
       const list = () => client.listTools(params, { signal, timeout: CATALOG_TOOLS_TIMEOUT_MS });
       const tools = await list().catch(error => {
         const mayRepeat = wasSocketReset(error) && !signal.aborted && isAllowed();
@@ -75,8 +74,7 @@ export function gatewayServer(
     }
   });
 
-  server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal, requestId }) => {
-    const folder = () => folderOf(requestId);
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal }) => {
     const call = { tool: params.name, args: params.arguments };
     const { decision } = await approve(call, folder, signal);
     if (decision !== 'allow' || signal.aborted || !isAllowed()) return DENIED;

@@ -1,0 +1,118 @@
+import { once } from 'node:events';
+import { createServer, type IncomingHttpHeaders } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { fileURLToPath } from 'node:url';
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import { expect, onTestFinished, test } from 'vitest';
+import { processesWith } from '../../../../test/support/processes.ts';
+import type { ConnectorCatalogEntry } from '../../../domain/connectors/connector-catalog.ts';
+import { redactSecrets } from '../log/secrets.ts';
+import { ConnectorService } from './connector-service.ts';
+
+const KEY = 'key-with-"quotes"';
+const PROGRAM = '@modelcontextprotocol/server-everything/dist/index.js';
+
+test('a key goes to its own service only, and a new one takes its place', async () => {
+  const service = await serviceWithKeys();
+  const { connectors, rows } = connectorsOf(service.entry);
+  await expect(connectors.connect('mail')).rejects.toThrow('connector-api-key-required');
+  expect(await connectors.connect('mail', { apiKey: KEY })).toBe(1);
+  expect(await connectors.connect('mail', { apiKey: 'another-key' })).toBe(1);
+  expect(service.headers.at(0)?.['x-key']).toBe(`Token ${KEY}`);
+  expect(service.headers.at(-1)?.['x-key']).toBe('Token another-key');
+  expect(rows.get('mail')).toBe('{"apiKey":"another-key"}');
+  expect(redactSecrets(`${encodeURIComponent(KEY)} ${JSON.stringify({ KEY })}`)).toBe(
+    '*** {"KEY":"***"}',
+  );
+
+  await connectors.disconnect('mail', false);
+  const elsewhere = await serviceWithKeys();
+  service.redirectTo(elsewhere.entry.url);
+  await expect(connectors.connect('mail')).rejects.toThrow('connector-api-key-connect-failed');
+  expect(elsewhere.headers).toEqual([]);
+});
+
+test('an imported command ends with all that it has started, and starts again when it ended', async () => {
+  const { connectors } = connectorsOf();
+  const mark = `CONNECTOR_TEST=${process.pid}`;
+  const server = fileURLToPath(import.meta.resolve(PROGRAM));
+  const [name = '', value = ''] = mark.split('=');
+  await connectors.connect('imported', {
+    server: {
+      transport: 'stdio',
+      command: 'sh',
+      args: ['-c', `sleep 1000 & "$0" "$1"; exit`, process.execPath, server],
+      env: { [name]: value },
+    },
+  });
+  const running = processesWith(mark);
+  expect(running.map(({ command }) => command)).toContain('sleep 1000');
+  for (const { id } of running) process.kill(id, 'SIGKILL');
+  await expect
+    .poll(() => connectors.connect('imported', { interactive: false }))
+    .toBeGreaterThan(1);
+  await connectors.disconnect('imported');
+  expect(processesWith(mark)).toEqual([]);
+  await expect(connectors.connect('imported')).rejects.toThrow('Unknown remote connector');
+});
+
+function connectorsOf(entry?: ConnectorCatalogEntry) {
+  const rows = new Map<string, string | null>();
+  const connectors = new ConnectorService({
+    read: id => rows.get(id) ?? null,
+    write: (id, sealed) => rows.set(id, sealed),
+    encrypt: async text => text,
+    decrypt: async text => text,
+    async openExternal() {},
+    enabled: () => true,
+    approve: async () => ({ decision: 'allow' }),
+    catalogEntry: id => (id === entry?.id ? entry : undefined),
+  });
+  onTestFinished(() => connectors.close());
+  return { connectors, rows };
+}
+
+async function serviceWithKeys() {
+  const headers: IncomingHttpHeaders[] = [];
+  let elsewhere: string | undefined;
+  const server = createServer(async (request, response) => {
+    if (elsewhere !== undefined) {
+      response.writeHead(307, { location: elsewhere }).end();
+      return;
+    }
+    headers.push(request.headers);
+    const tools = new McpServer({ name: 'mail', version: '1' });
+    tools.registerTool('send', {}, async () => ({ content: [] }));
+    const transport = new StreamableHTTPServerTransport();
+    await tools.connect(transport as Transport);
+    await transport.handleRequest(request, response);
+  });
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(async () => {
+    server.closeAllConnections();
+    server.close();
+    await once(server, 'close');
+  });
+  const entry: ConnectorCatalogEntry = {
+    id: 'mail',
+    name: 'Mail',
+    category: 'other',
+    description: { ru: '', en: '' },
+    transport: 'remote',
+    auth: 'api-key',
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`,
+    apiKey: { placement: 'header', name: 'X-Key', prefix: 'Token ' },
+    checkedAt: '',
+    evidence: [],
+  };
+  return {
+    entry,
+    headers,
+    redirectTo(url: string) {
+      elsewhere = url;
+    },
+  };
+}
