@@ -14,7 +14,7 @@ import { LanguageToolsEditor } from '../../language-tools/language-tools-editor.
 import { PermissionRulesDialog } from '../../permissions/permission-rules-dialog.tsx';
 import { useSettingsSectionOpener } from '../../settings/use-settings-section-opener.ts';
 import { TaskToolsPopover } from '../tools/task-tools-popover.tsx';
-import type { ToolListId } from '../tools/tool-lists.ts';
+import type { ToolListId } from '../tools/use-tool-lists.ts';
 import { AgentSwitches } from './agent-switches.tsx';
 import { CodeSettings } from './code-settings.tsx';
 import { DefaultsFooter } from './defaults-footer.tsx';

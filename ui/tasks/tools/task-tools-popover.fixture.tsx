@@ -15,7 +15,17 @@ function connector(name: string, status: ConnectorEntry['status'] = 'connected')
 const chosen = Array.from({ length: 126 }, (_, index) => connector(`Chosen ${index}`));
 const spare = [1, 2, 3].map(index => connector(`Spare ${index}`));
 
+const skill = (name: string, enabled = true) => ({
+  name,
+  description: `How to ${name}`,
+  enabled,
+  source: 'user',
+  extraFiles: 0,
+  updatedAt: 1,
+});
+
 const host = await startScriptedWindow({
+  'skills.list': [skill('report'), skill('invoice'), skill('unused', false)],
   'settings.load': {
     language: 'en',
     connectors: [...chosen, ...spare, connector('Broken', 'error')],

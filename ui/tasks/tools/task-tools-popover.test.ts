@@ -46,3 +46,15 @@ test('Escape leads from the list back to where it was opened, and then closes al
   await page.keyboard.press('Escape');
   await panel.waitFor({ state: 'detached' });
 });
+
+test('a task may use all skills that are on, until one is left out', async () => {
+  const { page, panel, item } = await openTools();
+  const skills = panel.getByRole('button', { name: /^Skills/ });
+  await skills.getByText('2 of 3').waitFor();
+  await skills.click();
+  expect(await item('unused').isDisabled()).toBe(true);
+  await item('invoice').click();
+  expect(await page.evaluate('host.app.store.get().draftSettings.tools.skills')).toEqual([
+    'report',
+  ]);
+});

@@ -1,8 +1,5 @@
-/** The lists of which a task may use some: a new one is an entry of `tool-lists.ts`. */
 import type { ReactNode } from 'react';
 import type { SettingsSectionId } from '../../../src/application/settings/settings-sections.ts';
-import type { TextKey } from '../../../src/application/texts/translator.ts';
-import type { TaskTools } from '../../../src/domain/tasks/task-settings.ts';
 import type { IconName } from '../../kit/icon-paths.ts';
 
 export interface ToolItem {
@@ -12,26 +9,24 @@ export interface ToolItem {
   readonly text: string;
   readonly checked: boolean;
   readonly disabled: boolean;
-  /** The user has to do something about it. */
-  readonly attention: boolean;
+  /** Why it can't be used before the user has done something about it. */
   readonly tag?: string | undefined;
   readonly title?: string | undefined;
 }
 
-export interface ToolItems {
-  readonly items: readonly ToolItem[];
-  /** The change that switches these on or off. */
-  change(ids: readonly string[], on: boolean): Partial<TaskTools>;
-  readonly notices?: ReactNode;
-}
-
+/** Things of one kind, of which a task may use some. */
 export interface ToolList {
   readonly icon: IconName;
-  readonly title: TextKey;
-  readonly search: TextKey;
-  readonly empty: TextKey;
-  readonly manage: TextKey;
-  /** Where they are added and removed. */
-  readonly section: SettingsSectionId;
-  readonly useItems: (tools: TaskTools) => ToolItems;
+  readonly title: string;
+  readonly search: string;
+  /** In place of an empty list. */
+  readonly empty: string;
+  readonly items: readonly ToolItem[];
+  /** The page on which they are added and removed, and what its button is called. */
+  readonly manage?: { readonly label: string; readonly section: SettingsSectionId };
+  readonly isLoading?: boolean;
+  /** What is wrong with the choice, in a few words. */
+  readonly remark?: string | undefined;
+  readonly notices?: ReactNode;
+  onSwitch(ids: readonly string[], on: boolean): void;
 }

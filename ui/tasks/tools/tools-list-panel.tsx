@@ -1,33 +1,25 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
-import type { IconName } from '../../kit/icon-paths.ts';
 import { useOwnEscape } from '../../kit/overlays/use-own-escape.ts';
 import { SegmentedControl } from '../../kit/segmented-control.tsx';
 import { TextField } from '../../kit/text-field.tsx';
-import type { ToolItem } from './tool-list.ts';
+import type { ToolItem, ToolList } from './tool-list.ts';
 import { ToolToggleItem } from './tool-toggle-item.tsx';
 
 const FILTERS = ['all', 'on', 'off'] as const;
 type Filter = (typeof FILTERS)[number];
 
 interface ToolsListPanelProps {
-  readonly icon: IconName;
-  readonly title: string;
-  readonly search: string;
-  readonly empty: string;
-  readonly manage: string;
-  readonly items: readonly ToolItem[];
-  readonly notices?: ReactNode;
-  readonly onManage: (() => void) | null;
-  readonly onSwitch: (ids: readonly string[], on: boolean) => void;
+  readonly list: ToolList;
+  readonly onManage: () => void;
   readonly onBack: () => void;
 }
 
 /** One list of tools, to search and to switch, one by one or all that are shown. */
-export function ToolsListPanel(props: ToolsListPanelProps) {
-  const { icon, title, search, empty, manage, items, notices, onManage, onSwitch, onBack } = props;
+export function ToolsListPanel({ list, onManage, onBack }: ToolsListPanelProps) {
+  const { icon, title, search, empty, manage, items, notices, isLoading, onSwitch } = list;
   const t = useT();
   const panel = useRef<HTMLDivElement>(null);
   const [query, setQuery] = useState('');
@@ -51,7 +43,7 @@ export function ToolsListPanel(props: ToolsListPanelProps) {
         />
         <h2>{title}</h2>
         {items.length > 0 && <span>{t('tools.countOf', { on, total: items.length })}</span>}
-        {onManage && <IconButton icon="settings" size="sm" label={manage} onClick={onManage} />}
+        {manage && <IconButton icon="settings" size="sm" label={manage.label} onClick={onManage} />}
       </div>
       {items.length > 0 && (
         <>
@@ -76,16 +68,16 @@ export function ToolsListPanel(props: ToolsListPanelProps) {
         </>
       )}
       {notices}
-      {items.length === 0 && <p>{empty}</p>}
+      {items.length === 0 && !isLoading && <p>{empty}</p>}
       {items.length > 0 && shown.length === 0 && <p>{t('tools.nothingFound')}</p>}
-      {shown.map(({ id, attention: _, text: __, ...item }) => (
+      {shown.map(({ id, text: _, ...item }) => (
         <ToolToggleItem key={id} icon={icon} {...item} onChange={next => onSwitch([id], next)} />
       ))}
     </div>
   );
 }
 
-function BulkSwitch({ items, onSwitch }: Pick<ToolsListPanelProps, 'items' | 'onSwitch'>) {
+function BulkSwitch({ items, onSwitch }: Pick<ToolList, 'items' | 'onSwitch'>) {
   const t = useT();
   const switchable = items.filter(({ checked, disabled }) => checked || !disabled);
   const allOn = switchable.length > 0 && switchable.every(({ checked }) => checked);
