@@ -131,6 +131,7 @@ export class Application {
         last ? this.#startupFailed(error) : this.#windowFailed(error),
       onFocused: () => this.#core?.onFocus(),
       onLastClosed: () => this.quit('the last window was closed'),
+      language: () => this.#menus?.language ?? 'ru',
       closesToTray: () => this.#menus?.closesToTray === true,
       trayAppears: async () => (await this.#menus?.trayAppears()) === true,
     });

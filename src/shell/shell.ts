@@ -1,5 +1,6 @@
 import type { Emitter } from '../shared/emitter.ts';
 import type { MenuItem } from './menu.ts';
+import type { TextActions, TextPlace } from './text-place.ts';
 
 /**
  * What a desktop shell offers the main process. It knows nothing of the application: any shell
@@ -221,6 +222,10 @@ export interface WindowOptions {
   readonly mayNavigate: (url: string, mainFrame: boolean) => boolean;
   /** The page asked for a new window; it never gets one. */
   readonly onNewWindow: (url: string) => void;
+  /** The menu of a text, for each place anew; none where it is empty. */
+  readonly textMenu?: (place: TextPlace, actions: TextActions) => readonly MenuItem[];
+  /** How menus over the page look: styles for ".menu", its entries and lines by their roles. */
+  readonly menuStyle?: string;
   /** The user or the page wants the window closed; false keeps it. */
   readonly mayClose: () => boolean;
 }

@@ -29,6 +29,7 @@ function platformIn(folder: string, changes: Partial<Parameters<typeof desktopPl
     onLoadFailure() {},
     onFocused() {},
     onLastClosed() {},
+    language: () => 'en',
     closesToTray: () => false,
     trayAppears: async () => false,
   });

@@ -27,6 +27,7 @@ const windows = new AppWindows({
   stateFile,
   onLoadFailure: (_, last) => failures.push(last),
   onFocused() {},
+  language: () => 'en',
   closesToTray: () => closesToTray,
   trayAppears: async () => closesToTray,
   onLastClosed: () => {

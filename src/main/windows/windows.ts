@@ -13,6 +13,8 @@ import type {
   WindowEvent,
 } from '../../shell/shell.ts';
 import type { DevelopmentSwitches } from '../desktop/development-switches.ts';
+import { MENU_STYLE } from '../menus/menu-style.ts';
+import { textContextMenuTemplate } from '../menus/text-menu.ts';
 import { log } from '../services/log/log.ts';
 import { MIN_WINDOW_SIZE, placeWindow, settleBounds } from './window-placement.ts';
 import { WindowRecovery } from './window-recovery.ts';
@@ -37,6 +39,8 @@ export interface AppWindowsOptions {
   readonly onLoadFailure: (error: unknown, last: boolean) => void;
   readonly onFocused: () => void;
   readonly onLastClosed: () => void;
+  /** Of the menus. */
+  readonly language: () => string;
   /** Whether a closed window only hides, because the tray brings it back. */
   readonly closesToTray: () => boolean;
   /** Whether a window may begin hidden; tells once it is known whether the tray is there. */
@@ -100,6 +104,9 @@ export class AppWindows {
       ...guardAppWindow(entry, shell.os, url => {
         this.openExternal(url).catch(error => log(`open external failed: ${messageOf(error)}`));
       }),
+      textMenu: (place, actions) =>
+        textContextMenuTemplate(place, shell.os === 'darwin', this.#options.language(), actions),
+      menuStyle: MENU_STYLE,
       mayClose: () => this.#mayClose(() => window),
     });
     this.#live.add(window);

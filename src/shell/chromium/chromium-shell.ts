@@ -32,6 +32,7 @@ import { openExternal } from '../system/open-external.ts';
 import { openPath, showItemInFolder } from '../system/open-path.ts';
 import { blockSuspension, Power } from '../system/power.ts';
 import { type HeldFolder, holdFolder } from '../system/single-instance.ts';
+import { Spelling } from '../system/spelling/spelling.ts';
 import { trashItem } from '../system/trash.ts';
 import { LinuxTray } from '../system/tray.ts';
 import { Vault } from '../system/vault.ts';
@@ -268,6 +269,7 @@ export class ChromiumShell implements DesktopShell {
     await first.catch(() => {});
     const { WindowEngine } = await import('./window-engine.ts');
     const schemes = this.#schemes;
+    const spelling = new Spelling(join(this.#dataFolder, 'own-words.txt'));
     const options = {
       applicationName,
       os,
@@ -277,6 +279,7 @@ export class ChromiumShell implements DesktopShell {
       schemes,
       start,
       menu: this.#menu,
+      spelling,
     };
     this.#engine = new WindowEngine(launcher, first, options);
   }

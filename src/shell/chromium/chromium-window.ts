@@ -11,6 +11,7 @@ import {
   type WindowOptions,
   type WindowState,
 } from '../shell.ts';
+import type { Spelling } from '../system/spelling/spelling.ts';
 import type { PageAddresses } from './addresses.ts';
 import type { Browser, BrowserPage } from './browser.ts';
 import type { Channels } from './channels.ts';
@@ -24,6 +25,7 @@ import { reportPageErrors } from './page-reports.ts';
 import { setPageTheme } from './page-theme.ts';
 import type { ProtocolEvents } from './protocol.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
+import { TextMenu } from './text-menu.ts';
 import type { WindowPlace } from './window-place.ts';
 import { BRIDGE_WORLD } from './window-scripts.ts';
 
@@ -36,6 +38,7 @@ export interface WindowParts {
   readonly desktop: Desktop;
   readonly surroundings: PageSurroundings;
   readonly options: WindowOptions;
+  readonly spelling: Spelling;
   /** The user pressed what may be a shortcut of the menu. */
   readonly onKeys: (window: ChromiumWindow, keys: string) => void;
 }
@@ -52,6 +55,7 @@ export class ChromiumWindow implements ShellWindow {
   readonly #addresses: PageAddresses;
   readonly #frames: PageFrames;
   readonly #bridge: PageBridge;
+  readonly #textMenu: TextMenu;
   readonly #loader: PageLoader;
   readonly #preparation: PagePreparation;
   #ready = false;
@@ -69,6 +73,9 @@ export class ChromiumWindow implements ShellWindow {
     this.#frames = new PageFrames(session, targetId, BRIDGE_WORLD);
     this.#bridge = new PageBridge(session, this.#frames, surroundings.server, call =>
       this.#hear(call),
+    );
+    this.#textMenu = new TextMenu(session, parts.spelling, options.textMenu, word =>
+      this.#bridge.send({ kind: 'replace-word', word }),
     );
     this.#loader = new PageLoader(session);
     this.#preparation = new PagePreparation(surroundings, browser, page, options);
@@ -227,6 +234,10 @@ export class ChromiumWindow implements ShellWindow {
         return this.close();
       case 'toggle-maximized':
         return this.toggleMaximized();
+      case 'menu':
+        return this.#textMenu.open(message.place);
+      case 'choose':
+        return this.#textMenu.choose(message.entry);
       case 'keys':
         return this.#parts.onKeys(this, message.keys);
     }

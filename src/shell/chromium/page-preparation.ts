@@ -53,6 +53,7 @@ export class PagePreparation {
           platform: process.platform,
           bridgeArguments: bridge.arguments,
           parcelAddress: server.parcelAddress(address),
+          menuStyle: this.#options.menuStyle ?? '',
           minimumSize: frameless ? { width, height } : undefined,
         },
       }),

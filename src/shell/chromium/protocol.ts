@@ -16,6 +16,10 @@ export interface ProtocolCommands {
   'Fetch.getResponseBody': [{ requestId: string }, { body: string; base64Encoded: boolean }];
   'Fetch.fulfillRequest': [FetchAnswer, unknown];
   'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' }, unknown];
+  'Input.dispatchKeyEvent': [
+    { type: 'rawKeyDown' | 'keyUp'; commands?: readonly string[] },
+    unknown,
+  ];
   'Log.enable': [undefined, unknown];
   'Page.addScriptToEvaluateOnNewDocument': [
     { source: string; worldName?: string; runImmediately?: boolean },

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { WindowAction } from '../menu.ts';
 import type { OsFamily, Screens, StartOptions, Theme, WindowOptions } from '../shell.ts';
+import type { Spelling } from '../system/spelling/spelling.ts';
 import type { PageAddresses } from './addresses.ts';
 import type { ApplicationMenu } from './application-menu.ts';
 import type { Browser, BrowserPage } from './browser.ts';
@@ -34,6 +35,7 @@ export interface EngineOptions {
   readonly schemes: OwnSchemes;
   readonly start: StartOptions;
   readonly menu: ApplicationMenu;
+  readonly spelling: Spelling;
 }
 
 interface GuardedBrowser extends LaunchedBrowser {
@@ -114,6 +116,7 @@ export class WindowEngine {
         frameless: this.#desktop.frameless,
       },
       options,
+      spelling: this.#options.spelling,
       onKeys: (window, keys) => this.#options.menu.press(keys, action => this.#act(window, action)),
     });
     if (this.#theme !== 'system') window.setTheme(this.#theme);

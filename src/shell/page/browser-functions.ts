@@ -21,9 +21,7 @@ export function silenceBrowser(onKeys: (event: KeyboardEvent) => void = () => {}
     addEventListener('keydown', silenceKey);
   };
   addEventListener('keydown', listenLast, { capture: true });
-  addEventListener('contextmenu', event => {
-    if (!offersText(event)) event.preventDefault();
-  });
+  addEventListener('contextmenu', event => event.preventDefault());
   // A file that is dropped beside its target would be opened in place of the page.
   for (const type of ['dragover', 'drop'] as const) {
     addEventListener(type, event => {
@@ -46,16 +44,4 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   // With Alt these may type characters.
   if (altKey || !(ctrlKey || metaKey)) return false;
   return shiftKey ? !SHIFTED_TEXT_KEYS.test(key) : !TEXT_KEYS.test(key);
-}
-
-function offersText(event: MouseEvent): boolean {
-  const editable = event
-    .composedPath()
-    .some(
-      target =>
-        target instanceof HTMLInputElement ||
-        target instanceof HTMLTextAreaElement ||
-        (target instanceof HTMLElement && target.isContentEditable),
-    );
-  return editable || getSelection()?.isCollapsed === false;
 }

@@ -1,4 +1,5 @@
 import type { Rectangle } from '../shell.ts';
+import type { TextPlace } from '../text-place.ts';
 
 /** What a bridge and the shell say to each other, over a road that the page cannot use. */
 export type BridgeMessage =
@@ -13,6 +14,8 @@ export type BridgeMessage =
   | { readonly kind: 'locate'; readonly id: number }
   /** Where does the window stand? Asked with bounds, it goes there first. */
   | { readonly kind: 'place'; readonly id: number; readonly bounds: Rectangle | undefined }
+  /** What belongs into the menu of this place? */
+  | { readonly kind: 'menu'; readonly id: number; readonly place: ClickedText }
   /** Where is the pointer on the screen? */
   | { readonly kind: 'pointer'; readonly id: number }
   | PageWish;
@@ -22,8 +25,23 @@ export type PageWish =
   | { readonly kind: 'new-window'; readonly url: string }
   | { readonly kind: 'close' }
   | { readonly kind: 'toggle-maximized' }
+  /** An entry of the menu that was opened last. */
+  | { readonly kind: 'choose'; readonly entry: number }
   /** Keys that nobody in the page has a use for; the menu may. */
   | { readonly kind: 'keys'; readonly keys: string };
+
+/** As far as a page can tell it. */
+export interface ClickedText extends Omit<TextPlace, 'misspelled' | 'checksSpelling'> {
+  /** The word under the pointer, where it can be changed. */
+  readonly word: string | undefined;
+}
+
+/** An entry of a menu as it is drawn; null is a line. */
+export type DrawnItem = {
+  readonly label: string;
+  readonly enabled: boolean;
+  readonly checked: boolean | undefined;
+} | null;
 
 export interface Point {
   readonly x: number;
@@ -40,6 +58,8 @@ export interface FramePlace {
 /** An answer is none of them: it travels as the bare value, with the number of its question beside it. */
 export type ShellMessage =
   | { readonly kind: 'maximized'; readonly maximized: boolean }
+  /** In place of the word whose menu was opened last. */
+  | { readonly kind: 'replace-word'; readonly word: string }
   | { readonly kind: 'send'; readonly channel: string; readonly payload: unknown }
   | { readonly kind: 'failure'; readonly id: number; readonly message: string };
 
@@ -56,6 +76,8 @@ export interface HostSettings {
   readonly bridgeArguments: readonly string[];
   /** Where byte arrays are left and taken; absent where the page cannot reach us over HTTP. */
   readonly parcelAddress: string | undefined;
+  /** How menus over the page look. */
+  readonly menuStyle: string;
   /** Set for a window without a frame: then the page's side does what a frame is for. */
   readonly minimumSize: Pick<Rectangle, 'width' | 'height'> | undefined;
   /** Known to the two scripts of a document and not to its page. */

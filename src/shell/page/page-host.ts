@@ -8,6 +8,7 @@ import { parcelsAt } from './parcels.ts';
 import { ShellLine } from './shell-line.ts';
 import { pressedShortcut } from './shortcut-name.ts';
 import { keepPage } from './staying.ts';
+import { offerTextMenu } from './text-menu.ts';
 import { zoomWithWheel } from './wheel-zoom.ts';
 import { replaceFrame } from './window-frame.ts';
 import { Unopened, WorldLink } from './world-link.ts';
@@ -17,12 +18,14 @@ declare global {
   var pageHost: PageHost;
 }
 
-const { platform, bridgeArguments, parcelAddress, minimumSize, linkSecret } = shellSettings;
+const { platform, bridgeArguments, parcelAddress, menuStyle, minimumSize, linkSecret } =
+  shellSettings;
 const line = new ShellLine(parcelAddress === undefined ? undefined : parcelsAt(parcelAddress));
 const pass = (wish: PageWish) => {
   line.post(wish).catch(reportError);
 };
 const page = new WorldLink(linkSecret, 'bridge', wish => pass(wish as PageWish));
+offerTextMenu(line, menuStyle);
 catchNewWindows(url => pass({ kind: 'new-window', url }));
 const pressed = (keys: string) => pass({ kind: 'keys', keys });
 silenceBrowser(event => {

@@ -3,7 +3,14 @@ import { Emitter } from '../../shared/emitter.ts';
 import { SerialQueue } from '../../shared/serial-queue.ts';
 import type { Rectangle } from '../shell.ts';
 import { type ParcelService, seal, unseal } from './envelope.ts';
-import type { BridgeMessage, FramePlace, Point, ShellMessage } from './messages.ts';
+import type {
+  BridgeMessage,
+  ClickedText,
+  DrawnItem,
+  FramePlace,
+  Point,
+  ShellMessage,
+} from './messages.ts';
 import { type Packed, pack, unpack } from './packing.ts';
 
 declare global {
@@ -17,6 +24,8 @@ declare global {
 export class ShellLine {
   /** Whether the window is maximised, whenever that changes. */
   readonly maximized = new Emitter<boolean>(reportError);
+  /** Words that take the place of misspelled ones. */
+  readonly replacements = new Emitter<string>(reportError);
   readonly #parcels: ParcelService | undefined;
   readonly #order = new SerialQueue<'out' | 'in'>();
   readonly #listeners = new Map<string, Emitter<unknown>>();
@@ -74,6 +83,11 @@ export class ShellLine {
     return unpack(await this.#untilAnswered(id => this.post({ kind: 'pointer', id }))) as Point;
   }
 
+  async menuFor(place: ClickedText): Promise<readonly DrawnItem[]> {
+    const items = await this.#untilAnswered(id => this.post({ kind: 'menu', id, place }));
+    return unpack(items) as readonly DrawnItem[];
+  }
+
   async #untilAnswered(ask: (id: number) => Promise<void>): Promise<Packed> {
     this.#lastId += 1;
     const id = this.#lastId;
@@ -95,6 +109,9 @@ export class ShellLine {
         break;
       case 'maximized':
         this.maximized.emit(message.maximized);
+        break;
+      case 'replace-word':
+        this.replacements.emit(message.word);
         break;
       case 'failure':
         this.#asked.get(message.id)?.reject(new Error(message.message));
