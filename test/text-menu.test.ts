@@ -14,7 +14,7 @@ test('a text is cut and pasted by its menu, and keeps the focus meanwhile', asyn
 
   /** Counted from the last entry of the menu. */
   async function choose(entry: number): Promise<void> {
-    await hands.click(FIELD, 'right');
+    await desktop.screen.use('click', '3');
     await expect.poll(openMenus).toBe(closed + 1);
     await hands.press('End');
     for (let up = 0; up < entry; up += 1) await hands.press('ArrowUp');
