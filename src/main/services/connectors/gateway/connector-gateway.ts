@@ -2,10 +2,13 @@
  * Answers the requests of engines for connectors. An engine holds no credentials, only a grant for one
  * connector; who may do what is decided here, anew for every call.
  */
+import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Server } from '@modelcontextprotocol/sdk/server/index.js';
 import {
+  CancelledNotificationSchema,
   isJSONRPCRequest,
+  type JSONRPCMessage,
   JSONRPCMessageSchema,
   type JSONRPCRequest,
 } from '@modelcontextprotocol/sdk/types.js';
@@ -15,6 +18,7 @@ import { CONNECTORS_PATH } from './connector-grants.ts';
 import { type GatewayConnector, gatewayServer } from './gateway-server.ts';
 import { RequestTransport } from './request-transport.ts';
 
+const CONNECTION_HEADER = 'mcp-session-id';
 const MAX_BODY_BYTES = 1_048_576;
 const BEARER = /^bearer (\S+)$/i;
 
@@ -25,6 +29,8 @@ export class ConnectorGateway {
   readonly #connectorFor: ConnectorFor;
   readonly #folders = new CallerFolders();
   readonly #requests = new Set<Server>();
+  /** What is being answered, by the engine's connection and its number for the request. */
+  readonly #answers = new Map<string, ServerResponse>();
 
   constructor(connectorFor: ConnectorFor) {
     this.#connectorFor = connectorFor;
@@ -65,14 +71,26 @@ export class ConnectorGateway {
     if (!connector.isAllowed()) return refuse(401);
     const { data } = JSONRPCMessageSchema.safeParse(message);
     if (!data) return refuse(400);
-    if (isJSONRPCRequest(data)) return this.#serve(connector, data, response);
+    const connection = String(request.headers[CONNECTION_HEADER]);
+    if (isJSONRPCRequest(data)) return this.#serve(connector, connection, data, response);
     this.#folders.take(data);
+    this.#cancel(connection, data);
     refuse(202);
+  }
+
+  /** The user has stopped the task: the closed answer ends the connector's work for it. */
+  #cancel(connection: string, message: JSONRPCMessage): void {
+    const { data } = CancelledNotificationSchema.safeParse(message);
+    const answer = data && this.#answers.get(`${connection} ${data.params.requestId}`);
+    if (!answer) return;
+    if (!answer.headersSent) answer.writeHead(202);
+    answer.end();
   }
 
   /** Every request has a tool server of its own: nothing lasts from one to the next. */
   async #serve(
     connector: GatewayConnector,
+    connection: string,
     message: JSONRPCRequest,
     response: ServerResponse,
   ): Promise<void> {
@@ -80,8 +98,13 @@ export class ConnectorGateway {
     const server = gatewayServer(connector, () =>
       this.#folders.ask(question => transport.send(question)),
     );
+    // Engines number their requests anew on each connection.
+    if (message.method === 'initialize') response.setHeader(CONNECTION_HEADER, randomUUID());
+    const number = `${connection} ${message.id}`;
+    this.#answers.set(number, response);
     this.#requests.add(server);
     response.once('close', () => {
+      this.#answers.delete(number);
       this.#requests.delete(server);
       server.close().catch(() => {});
     });

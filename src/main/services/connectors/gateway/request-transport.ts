@@ -24,6 +24,7 @@ export class RequestTransport implements Transport {
 
   async send(message: JSONRPCMessage): Promise<void> {
     const response = this.#response;
+    if (response.writableEnded) return;
     const isAnswer = !('method' in message);
     if (isAnswer && !response.headersSent) {
       writeJson(response, 200, message);
