@@ -209,6 +209,7 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     component: AboutSection,
     search: ({ capabilities: { updates }, state: { ui } }) => [
       'settings.about.site',
+      'settings.about.tour',
       updates && 'settings.updates.auto',
       updates && 'settings.updates.check',
       updates && ui.updateChannel !== null && 'settings.updates.channel',

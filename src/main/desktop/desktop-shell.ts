@@ -8,6 +8,7 @@ import { applicationFolder, packaged } from './application-build.ts';
 export const shell: DesktopShell = createChromiumShell({
   applicationName: APPLICATION_NAME,
   packaged,
+  desktopEntry: packaged ? 'tarn-verdal' : undefined,
   browserProgram: process.env.TARN_BROWSER,
   windowScripts: join(applicationFolder, 'dist/window'),
   restartCode: Number(process.env.TARN_RESTART_CODE) || undefined,

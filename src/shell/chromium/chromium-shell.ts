@@ -47,6 +47,8 @@ import type { WindowEngine } from './window-engine.ts';
 export interface ChromiumShellOptions {
   readonly applicationName: string;
   readonly packaged: boolean;
+  /** What the desktop knows the installed application and its icon by. */
+  readonly desktopEntry?: string | undefined;
   /** The user's choice of a browser. */
   readonly browserProgram?: string | undefined;
   /** The folder with the shell's built page scripts. */
@@ -91,6 +93,7 @@ export class ChromiumShell implements DesktopShell {
     });
     this.notifications = new DesktopNotifications({
       applicationName: options.applicationName,
+      desktopEntry: options.desktopEntry,
       bus: () => this.#buses.session(),
       isSupported: () => this.os === 'linux' && !this.#unseen,
     });

@@ -20,6 +20,8 @@ const USUAL_TIME = -1;
 export interface DesktopNotificationsOptions {
   /** Whom the desktop names as their sender. */
   readonly applicationName: string;
+  /** Also the name of its icon; none while it isn't installed. */
+  readonly desktopEntry?: string | undefined;
   readonly bus: () => Promise<MessageBus>;
   readonly isSupported: () => boolean;
 }
@@ -54,6 +56,7 @@ export class DesktopNotifications implements Notifications {
     const bus = await this.#options.bus();
     this.#follow(bus);
     const { title, body, silent = false, actions = [] } = options;
+    const { applicationName, desktopEntry = '' } = this.#options;
     const plainBody = (await this.#readsMarkup(bus)) ? withoutMarkup(body) : body;
     const [number] = await bus.call({
       destination: SERVICE,
@@ -62,13 +65,16 @@ export class DesktopNotifications implements Notifications {
       member: 'Notify',
       signature: 'susssasa{sv}i',
       body: [
-        this.#options.applicationName,
+        applicationName,
         NEW_NOTIFICATION,
-        '',
+        desktopEntry,
         title,
         plainBody,
         [CLICK, '', ...actions.flatMap((label, index) => [String(index), label])],
-        [silent ? ['suppress-sound', ['b', true]] : ['sound-name', ['s', 'message-new-instant']]],
+        [
+          silent ? ['suppress-sound', ['b', true]] : ['sound-name', ['s', 'message-new-instant']],
+          ...(desktopEntry ? [['desktop-entry', ['s', desktopEntry]]] : []),
+        ],
         USUAL_TIME,
       ],
     });

@@ -44,9 +44,14 @@ function Product() {
         )}
         <span>{t('common.copyright', { year, name: t('settings.about.companyName') })}</span>
       </div>
-      <Button icon="externalLink" onClick={() => app.openExternal(PRODUCT_URL)}>
-        {t('settings.about.site')}
-      </Button>
+      <div className="about-more">
+        <Button icon="externalLink" onClick={() => app.openExternal(PRODUCT_URL)}>
+          {t('settings.about.site')}
+        </Button>
+        <Button icon="play" onClick={() => app.onboarding.restartOnboarding()}>
+          {t('settings.about.tour')}
+        </Button>
+      </div>
     </div>
   );
 }
