@@ -28,6 +28,8 @@ const NO_FRAME = [2, 0, 0, 0, 0];
 /** Window managers may refuse a program that takes the focus, but never a pager. */
 const FROM_A_PAGER = 2;
 const WINDOW_MANAGER_LIMIT_MS = 1000;
+/** One that is there may only be slow: this many times the limit. */
+const WINDOW_MANAGER_PATIENCE = 20;
 
 /**
  * A window of another program that we dress, hide and show. Calls take effect in their order, and
@@ -96,7 +98,11 @@ export class X11Window {
       if (await this.#isManaged()) {
         this.#hidden = 'withdrawn';
         await this.#keepSizeStates();
-        const released = this.#untilManaged(false);
+        // Shown before it is let go, it would stay off the screen: the manager takes both for one.
+        const released = this.#untilManaged(
+          false,
+          WINDOW_MANAGER_LIMIT_MS * WINDOW_MANAGER_PATIENCE,
+        );
         this.#withdraw();
         await released;
       } else {
@@ -117,9 +123,12 @@ export class X11Window {
       }
       this.#hidden = 'no';
       this.#properties.release('_NET_WM_STATE');
-      const taken = this.#untilManaged(true);
-      this.#connection.send(client => client.MapWindow(this.id));
-      await taken;
+      for (let tries = 0; tries < WINDOW_MANAGER_PATIENCE; tries += 1) {
+        const taken = this.#untilManaged(true);
+        this.#connection.send(client => client.MapWindow(this.id));
+        await taken;
+        if ((await this.#isManaged()) || !(await this.#hasManager())) break;
+      }
     });
   }
 
@@ -163,15 +172,20 @@ export class X11Window {
     return state !== 0;
   }
 
+  async #hasManager(): Promise<boolean> {
+    const { root } = this.#connection;
+    return (await this.#connection.readNumbers(root, '_NET_SUPPORTING_WM_CHECK')).length > 0;
+  }
+
   /** Without a window manager it waits in vain, but not for long. */
-  #untilManaged(wanted: boolean): Promise<void> {
+  #untilManaged(wanted: boolean, limitMs = WINDOW_MANAGER_LIMIT_MS): Promise<void> {
     return new Promise(resolve => {
       const end = () => {
         clearTimeout(limit);
         stopListening();
         resolve();
       };
-      const limit = setTimeout(end, WINDOW_MANAGER_LIMIT_MS);
+      const limit = setTimeout(end, limitMs);
       const stopListening = this.#managed.subscribe(managed => {
         if (managed === wanted) end();
       });
