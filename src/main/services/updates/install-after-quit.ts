@@ -6,7 +6,7 @@ import type { SignedPackage } from './signed-package.ts';
 /** Its input ends with us, however we end. */
 const SCRIPT = `
 while read -r _; do :; done
-pkexec "$1" "$2" "$3" "$4" "$5"
+pkexec "$1" "$2" "$3" "$4" "$5" && rm -f "$2"
 shift 5
 [ $# = 0 ] || exec "$@" </dev/null >/dev/null 2>&1
 `;
