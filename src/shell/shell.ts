@@ -80,10 +80,20 @@ export interface DesktopShell {
   /** Fails where the system has no tray that could be reached. */
   openTray(options: TrayOptions): ShellTray;
 
+  readonly permissionApis: PermissionApis;
+
   /** Gives the function that ends the subscription. */
   onPower(event: PowerEvent, listener: () => void): () => void;
   /** Keeps the computer from falling asleep by itself until the given function is called. */
   blockSuspension(): () => void;
+}
+
+/** The permissions of macOS; elsewhere nothing is granted and nobody asked. */
+export interface PermissionApis {
+  /** Whether this application may click and type in others; with `prompt` the system asks for it. */
+  isTrustedAccessibilityClient(prompt: boolean): Promise<boolean>;
+  getMediaAccessStatus(media: 'screen'): Promise<string>;
+  requestScreenCapture(): Promise<void>;
 }
 
 export type PowerEvent = 'suspend' | 'resume' | 'unlock-screen';

@@ -37,6 +37,11 @@ export function testPlatform(changes: Partial<ShellPlatform> = {}) {
         quit() {},
         restarts: () => false,
       }),
+    permissionApis: {
+      isTrustedAccessibilityClient: async () => false,
+      getMediaAccessStatus: async () => 'not-determined',
+      async requestScreenCapture() {},
+    },
     onPower: () => () => {},
     blockSuspension: () => () => {},
     spawnPty: spawnPseudoTerminal,

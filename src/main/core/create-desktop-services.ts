@@ -1,21 +1,13 @@
 /** Builds what speaks to the user through their desktop, outside of the windows. */
 import { lastRecapHeadline } from '../../domain/chats/chat-rules.ts';
-import {
-  NO_OS_PERMISSIONS,
-  type OsPermissions,
-  type PermissionKey,
-} from '../../domain/onboarding/onboarding.ts';
-import { notAvailable } from '../../domain/ports/not-available.ts';
 import { log } from '../services/log/log.ts';
 import { TaskNotifications } from '../services/notifications/task-notifications.ts';
+import type { OsPermissionsService } from '../services/os-permissions/os-permissions.ts';
 import type { Profile } from './open-profile.ts';
+import { shellOsPermissions } from './shell-os-permissions.ts';
 
 export interface DesktopServices {
-  readonly osPermissions: {
-    status(): Promise<OsPermissions>;
-    request(key: PermissionKey): Promise<OsPermissions>;
-    openSettings(key: PermissionKey): Promise<void>;
-  };
+  readonly osPermissions: OsPermissionsService;
   readonly notifications: TaskNotifications;
 }
 
@@ -27,12 +19,7 @@ export function createDesktopServices({
 }: Pick<Profile, 'platform' | 'settings' | 'store' | 'send'>): DesktopServices {
   const { doc, quietNotifications } = settings;
   return {
-    // Linux has none of these, and other systems aren't asked yet.
-    osPermissions: {
-      status: async () => NO_OS_PERMISSIONS,
-      request: async key => Promise.reject(notAvailable(`asking for the permission "${key}"`)),
-      openSettings: async key => Promise.reject(notAvailable(`the settings of "${key}"`)),
-    },
+    osPermissions: shellOsPermissions({ platform, settings, store }),
     notifications: new TaskNotifications({
       enabled: () => doc.notifications !== false,
       sound: () => doc.notificationSound !== false && !quietNotifications,

@@ -3,6 +3,7 @@ import type {
   MessageBoxOptions,
   Notifications,
   OpenDialogOptions,
+  PermissionApis,
   PowerEvent,
   SaveDialogOptions,
   Secrets,
@@ -71,6 +72,7 @@ export interface ShellPlatform {
   focused(): boolean;
   /** Brings the main window to the user, also from minimised or hidden; opens one if there is none. */
   showWindow(): void;
+  readonly permissionApis: PermissionApis;
   /** Gives the function that ends the subscription. */
   onPower(event: PowerEvent, listener: () => void): () => void;
   /** Keeps the computer from falling asleep by itself until the given function is called. */

@@ -172,6 +172,7 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
     showWindow() {
       windows.showWindow().catch(error => log(`show window: ${messageOf(error)}`));
     },
+    permissionApis: shell.permissionApis,
     onPower: (event, listener) => shell.onPower(event, listener),
     blockSuspension: () => shell.blockSuspension(),
     spawnPty: spawnPseudoTerminal,

@@ -28,6 +28,7 @@ import { showErrorBox } from '../system/error-box.ts';
 import { dataFolder, standardFolder } from '../system/folders.ts';
 import { Keyring } from '../system/keyring.ts';
 import { systemLocale } from '../system/locale.ts';
+import { macPermissions } from '../system/mac-permissions.ts';
 import { openExternal } from '../system/open-external.ts';
 import { openPath, showItemInFolder } from '../system/open-path.ts';
 import { blockSuspension, Power } from '../system/power.ts';
@@ -71,6 +72,7 @@ export class ChromiumShell implements DesktopShell {
   readonly #addresses: PageAddresses;
   readonly #schemes: OwnSchemes;
   readonly #dialogs: Dialogs;
+  readonly permissionApis = macPermissions(this.os);
   readonly #menu = new ApplicationMenu();
   readonly #buses = new DesktopBuses();
   readonly #power = new Power(this.os, this.#buses);

@@ -11,6 +11,7 @@ const IMAGES = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp
 
 type SandboxServices = Pick<
   PortContext,
+  | 'osPermissions'
   | 'platform'
   | 'sandbox'
   | 'fixFirewall'
@@ -23,15 +24,25 @@ type SandboxServices = Pick<
 >;
 
 export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox'> {
-  const { platform, sandbox, hostServices, agent, gates, grants, attachmentRegistry, userData } =
-    services;
+  const {
+    osPermissions,
+    platform,
+    sandbox,
+    hostServices,
+    agent,
+    gates,
+    grants,
+    attachmentRegistry,
+    userData,
+  } = services;
   const stop = async () => {
     await agent.running?.resetEnvironment();
     await sandbox.stop();
   };
   return {
     'sandbox.state': async () => sandbox.current(),
-    'sandbox.hostPermissions': async () => sandbox.hostPermissions(),
+    'sandbox.hostPermissions': async () =>
+      platform.os === 'darwin' ? osPermissions.hostPermissions() : sandbox.hostPermissions(),
     async 'sandbox.isolationLevels'() {
       const { vm, process, none } = await sandbox.availableLevels();
       return { vm: troubleOf(vm), process: troubleOf(process), none: troubleOf(none) };
