@@ -12,6 +12,7 @@ import { connectorCall } from './benchmarks/connector-call.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { findMentionedFile } from './benchmarks/file-search.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
+import { openDiff } from './benchmarks/long-diff.ts';
 import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
 import { memoryAtRest } from './benchmarks/memory.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
@@ -51,6 +52,7 @@ const benchmarks: readonly Benchmark[] = [
   typicalKey,
   slowKeys,
   busyStore,
+  openDiff,
   openDocument,
   scrollDocument,
   openLongChat,

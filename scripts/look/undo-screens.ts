@@ -13,6 +13,8 @@ const REWRITE = `seq 5 60 > docs/plan.md && rm docs/old.md && seq 3 > docs/draft
 
 export const UNDO_SCREENS: readonly Screen[] = [
   { name: 'chat-changes', open: changeFiles },
+  { name: 'changes', open: showChanges },
+  { name: 'changes-commit', open: askCommit },
   { name: 'chat-undo', open: askUndo },
   { name: 'chat-undone', open: undo },
 ];
@@ -27,6 +29,22 @@ async function changeFiles({ app, profile, t }: Stage): Promise<void> {
   await app.type(`${next}\n`);
   await app.see(done);
   await app.see(t('chat.git.undo'));
+}
+
+async function showChanges(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await changeFiles(stage);
+  await app.click({ css: '[title="docs/plan.md"]' });
+  await app.see({ css: '.diff-line' });
+  await app.click(t('workspace.expand'));
+}
+
+async function askCommit(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await changeFiles(stage);
+  await app.click(t('chat.git.review'));
+  await app.click(t('git.commit'));
+  await app.see({ css: '.commit-file' });
 }
 
 async function askUndo(stage: Stage): Promise<void> {

@@ -61,6 +61,8 @@ export function StructuredDiff({ diff }: { readonly diff: FileDiff }) {
           renderItem={renderBlock}
           threshold={WINDOWED_FROM}
           estimate={estimate}
+          // No more than the screen shows is drawn at first.
+          eagerTail={0}
           selectablePlaceholder
           placeholder={plainBlock}
         />
