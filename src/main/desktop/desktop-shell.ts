@@ -11,5 +11,6 @@ export const shell: DesktopShell = createChromiumShell({
   desktopEntry: packaged ? 'tarn-verdal' : undefined,
   browserProgram: process.env.TARN_BROWSER,
   windowScripts: join(applicationFolder, 'dist/window'),
-  restartCode: Number(process.env.TARN_RESTART_CODE) || undefined,
+  // Only while we are developed does somebody wait for it.
+  restartCode: packaged ? undefined : Number(process.env.TARN_RESTART_CODE) || undefined,
 });

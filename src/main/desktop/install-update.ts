@@ -9,14 +9,13 @@ import { copyFile, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { type LinuxPackage, parseInstallerName } from '../../domain/updates/release-feed.ts';
-import { isNewerRelease } from '../../domain/updates/release-version.ts';
+import type { LinuxPackage } from '../../domain/updates/release-feed.ts';
 import { UPDATE_KEY } from '../../shared/build-settings.ts';
 import {
   assertContents,
-  assertSigned,
   assertSize,
   type SignedPackage,
+  updateKind,
 } from '../services/updates/signed-package.ts';
 import { applicationFolder, version } from './application-build.ts';
 
@@ -38,12 +37,7 @@ const LOCK = join(applicationFolder, 'package.json');
 const [file = '', size, sha512 = '', signature = ''] = process.argv.slice(2);
 const offered: SignedPackage = { name: basename(file), size: Number(size), sha512, signature };
 
-assertSigned(offered, UPDATE_KEY);
-const installer = parseInstallerName(offered.name);
-const fits = installer?.os === 'linux' && installer.arch === process.arch;
-if (!fits || !isNewerRelease(installer.version, version)) {
-  throw new Error(`${offered.name} is no update of version ${version} on this computer`);
-}
+const kind = updateKind(offered, { key: UPDATE_KEY, version, arch: process.arch });
 await applicationEnded();
 const folder = await mkdtemp(join(tmpdir(), 'tarn-verdal-update-'));
 try {
@@ -53,13 +47,7 @@ try {
   await copyFile(file, copy);
   await assertContents(copy, offered);
   // Whoever starts the application meanwhile waits for the new one.
-  const words = [
-    '--timeout',
-    `${PATIENCE_S}`,
-    LOCK,
-    ...INSTALL[installer.ext === 'rpm' ? 'rpm' : 'deb'],
-    copy,
-  ];
+  const words = ['--timeout', `${PATIENCE_S}`, LOCK, ...INSTALL[kind], copy];
   const { status, error } = spawnSync('flock', words, {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },

@@ -7,6 +7,8 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
 import { z } from 'zod';
+import { type LinuxPackage, parseInstallerName } from '../../../domain/updates/release-feed.ts';
+import { isNewerRelease } from '../../../domain/updates/release-version.ts';
 
 export const signedPackageSchema = z.object({
   name: z.string().max(200),
@@ -33,6 +35,26 @@ export function assertSigned(offered: SignedPackage, publicKey: string): void {
   if (!verify(null, signedText(offered), createPublicKey(publicKey), signature)) {
     throw new Error(`${offered.name} is not signed by the maker of this application`);
   }
+}
+
+export interface Installed {
+  readonly key: string;
+  readonly version: string;
+  readonly arch: string;
+}
+
+/** Fails for all but a newer version of this application, for this computer and from its maker. */
+export function updateKind(offered: SignedPackage, installed: Installed): LinuxPackage {
+  assertSigned(offered, installed.key);
+  const found = parseInstallerName(offered.name);
+  const ext = found?.os === 'linux' && found.arch === installed.arch ? found.ext : undefined;
+  const isNewer = found !== null && isNewerRelease(found.version, installed.version);
+  if (!isNewer || (ext !== 'deb' && ext !== 'rpm')) {
+    throw new Error(
+      `${offered.name} is no update of version ${installed.version} on this computer`,
+    );
+  }
+  return ext;
 }
 
 export async function assertSize(file: string, expected: PackageFacts): Promise<void> {
