@@ -81,6 +81,10 @@ export interface DesktopShell {
   openTray(options: TrayOptions): ShellTray;
 
   readonly permissionApis: PermissionApis;
+  /** Starts the system's dictation, or ends it where the same keys do both. Linux has none. */
+  toggleDictation(): Promise<boolean>;
+  /** For systems that keep a list of what starts at login. */
+  setLoginItem(item: LoginItem): Promise<void>;
 
   /** Gives the function that ends the subscription. */
   onPower(event: PowerEvent, listener: () => void): () => void;
@@ -94,6 +98,13 @@ export interface PermissionApis {
   isTrustedAccessibilityClient(prompt: boolean): Promise<boolean>;
   getMediaAccessStatus(media: 'screen'): Promise<string>;
   requestScreenCapture(): Promise<void>;
+}
+
+export interface LoginItem {
+  readonly openAtLogin: boolean;
+  /** This program without it. */
+  readonly path?: string;
+  readonly args?: readonly string[];
 }
 
 export type PowerEvent = 'suspend' | 'resume' | 'unlock-screen';

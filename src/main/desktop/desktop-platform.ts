@@ -1,7 +1,6 @@
 /** The desktop side of the core: its way to the shell and the windows, and the pages' way to it. */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { pathToFileURL } from 'node:url';
-import { notAvailable } from '../../domain/ports/not-available.ts';
 import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.ts';
 import { IPC, type PortCallPayload } from '../../shared/ipc.ts';
 import { isRecord, messageOf } from '../../shared/unknown-values.ts';
@@ -137,8 +136,8 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
         packaged: shell.packaged,
         // An AppImage runs from a place that is gone after its end.
         executable: process.env.APPIMAGE || launcher,
-        setLoginItem() {
-          throw notAvailable(`starting at login on ${shell.os}`);
+        setLoginItem(item) {
+          shell.setLoginItem(item).catch(error => log(`login item: ${messageOf(error)}`));
         },
         env: process.env,
         log,

@@ -5,17 +5,12 @@ import { isAbsolute, join } from 'node:path';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { writeFileAtomicSync } from '../../shared/node/atomic-write.ts';
 import { messageOf } from '../../shared/unknown-values.ts';
+import type { LoginItem } from '../../shell/shell.ts';
 
 /** Such a start may keep the window out of the way. */
 export const HIDDEN_ARG = '--hidden';
 
 const DESKTOP_FILE = 'tarn-verdal.desktop';
-
-export interface LoginItem {
-  readonly openAtLogin: boolean;
-  readonly path?: string;
-  readonly args?: readonly string[];
-}
 
 export interface LoginHost {
   readonly os: 'linux' | 'darwin' | 'win32';

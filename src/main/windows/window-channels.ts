@@ -33,8 +33,12 @@ export function registerWindowIpc(
     const report = windows.senderOf(sender) && rendererErrorReport(value);
     if (report) onErrorReport(report);
   });
-  // No dictation of the system can be reached from here.
-  channels.handle(IPC.windowDictate, () => false);
+  channels.handle(IPC.windowDictate, (sender, on) => {
+    const window = windows.senderOf(sender);
+    if (!window || typeof on !== 'boolean') return false;
+    if (on) window.focus();
+    return windows.setDictation(on);
+  });
 
   function onWindow(channel: string, act: (window: ShellWindow) => void): void {
     channels.on(channel, sender => {

@@ -13,6 +13,7 @@ import type {
   WindowEvent,
 } from '../../shell/shell.ts';
 import type { DevelopmentSwitches } from '../desktop/development-switches.ts';
+import { setSystemDictation } from '../menus/dictation.ts';
 import { MENU_STYLE } from '../menus/menu-style.ts';
 import { textContextMenuTemplate } from '../menus/text-menu.ts';
 import { log } from '../services/log/log.ts';
@@ -164,6 +165,18 @@ export class AppWindows {
 
   async sendCommand(command: string): Promise<void> {
     (await this.showWindow()).send(IPC.windowCommand, command);
+  }
+
+  /** Of the system; false where there is none. */
+  async setDictation(on: boolean): Promise<boolean> {
+    const { shell } = this.#options;
+    return setSystemDictation(on, {
+      os: shell.os,
+      async sendAction() {
+        await shell.toggleDictation();
+      },
+      pressKeys: () => shell.toggleDictation(),
+    });
   }
 
   /** In the system's browser, unless a developer wants it left alone. */

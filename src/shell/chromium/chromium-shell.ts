@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { MenuItem } from '../menu.ts';
 import type {
   DesktopShell,
+  LoginItem,
   MessageBoxOptions,
   OpenDialogOptions,
   OsFamily,
@@ -26,9 +27,11 @@ import { DesktopNotifications } from '../system/desktop-notifications.ts';
 import { Dialogs } from '../system/dialogs.ts';
 import { showErrorBox } from '../system/error-box.ts';
 import { dataFolder, standardFolder } from '../system/folders.ts';
-import { Keyring } from '../system/keyring.ts';
+import { Keyring, type SecretKeeper } from '../system/keyring.ts';
 import { systemLocale } from '../system/locale.ts';
 import { macPermissions } from '../system/mac-permissions.ts';
+import { MacKeychain, WindowsKeyring } from '../system/native/native-keyrings.ts';
+import { askSystem } from '../system/native/native-script.ts';
 import { openExternal } from '../system/open-external.ts';
 import { openPath, showItemInFolder } from '../system/open-path.ts';
 import { blockSuspension, Power } from '../system/power.ts';
@@ -225,9 +228,7 @@ export class ChromiumShell implements DesktopShell {
 
   /** Each data folder has a key of its own, so that a second one spoils nothing of the first. */
   get secrets(): Vault {
-    this.#vault ??= new Vault(
-      new Keyring(this.#options.applicationName, { folder: this.#dataFolder }),
-    );
+    this.#vault ??= new Vault(this.#keyring);
     return this.#vault;
   }
 
@@ -240,12 +241,36 @@ export class ChromiumShell implements DesktopShell {
     return new LinuxTray(this.#buses, options);
   }
 
+  async toggleDictation(): Promise<boolean> {
+    return this.os !== 'linux' && (await askSystem(this.os, 'dictation', {})) === true;
+  }
+
+  async setLoginItem({ openAtLogin: open, path, args = [] }: LoginItem): Promise<void> {
+    if (this.os === 'linux') throw new Error('Linux keeps no list of login items');
+    const item = {
+      name: this.#options.applicationName,
+      open,
+      path: path ?? process.execPath,
+      args,
+    };
+    await askSystem(this.os, 'login-item', item);
+  }
+
   onPower(event: PowerEvent, listener: () => void): () => void {
     return this.#power.on(event, listener);
   }
 
   blockSuspension(): () => void {
     return blockSuspension(this.os, this.#options.applicationName);
+  }
+
+  get #keyring(): SecretKeeper {
+    const { applicationName } = this.#options;
+    const folder = this.#dataFolder;
+    if (this.os === 'darwin') return new MacKeychain(applicationName, folder);
+    return this.os === 'win32'
+      ? new WindowsKeyring(folder)
+      : new Keyring(applicationName, { folder });
   }
 
   get #visibleDialogs(): Dialogs {

@@ -1,4 +1,6 @@
+import { fileURLToPath } from 'node:url';
 import type { OsFamily } from '../shell.ts';
+import { askSystem } from './native/native-script.ts';
 import { runOnItsOwn } from './run-program.ts';
 
 /**
@@ -6,7 +8,11 @@ import { runOnItsOwn } from './run-program.ts';
  * something else is copied, so that people can also paste after they have closed the application.
  */
 export async function writeClipboard(os: OsFamily, format: string, data: string): Promise<void> {
-  if (os !== 'linux') throw new Error(`there is no way to the clipboard on ${os} yet`);
+  if (os !== 'linux') {
+    if (format !== 'text/uri-list') throw new Error(`the clipboard of ${os} takes no "${format}"`);
+    await askSystem(os, 'copy-files', { paths: data.split('\r\n').map(url => fileURLToPath(url)) });
+    return;
+  }
   const code = await runOnItsOwn({
     program: 'xclip',
     args: ['-selection', 'clipboard', '-target', format, '-in'],

@@ -10,6 +10,8 @@ import type {
   SaveDialogOptions,
   WindowEvent,
 } from '../shell.ts';
+import { nativeFileDialog, nativeMessageBox } from './native/native-dialogs.ts';
+import type { NativeSystem } from './native/native-script.ts';
 import type { ProgramEnd } from './run-program.ts';
 import { runDialog } from './x11-dialog.ts';
 import { foldText, wasClosed, zenityCall } from './zenity.ts';
@@ -49,6 +51,11 @@ export class Dialogs {
 
   /** The number of the pressed button. */
   async messageBox(options: MessageBoxOptions, owner?: DialogOwner): Promise<number> {
+    const { os } = this.#defaults;
+    if (os !== 'linux') {
+      const button = await this.#show(signal => nativeMessageBox(os, options, signal), owner);
+      return button ?? options.cancelButton ?? options.buttons.length - 1;
+    }
     const { args, accept, cancel, others } = messageBoxCall(options);
     const end = await this.#ask(args, owner);
     if (end?.code === 0) return accept;
@@ -58,6 +65,8 @@ export class Dialogs {
   }
 
   async openDialog(options: OpenDialogOptions, owner?: DialogOwner): Promise<readonly string[]> {
+    const { os } = this.#defaults;
+    if (os !== 'linux') return this.#chooseNatively(os, options, owner);
     const { select, several } = options;
     const type = [
       ...(select === 'folders' ? ['--directory'] : []),
@@ -67,8 +76,21 @@ export class Dialogs {
   }
 
   async saveDialog(options: SaveDialogOptions, owner?: DialogOwner): Promise<string | null> {
+    const { os } = this.#defaults;
+    if (os !== 'linux') return (await this.#chooseNatively(os, options, owner))[0] ?? null;
     const paths = await this.#choosePaths(['--save', '--confirm-overwrite'], options, owner);
     return paths[0] ?? null;
+  }
+
+  async #chooseNatively(
+    os: NativeSystem,
+    options: OpenDialogOptions | SaveDialogOptions,
+    owner: DialogOwner | undefined,
+  ): Promise<readonly string[]> {
+    const { folder, title } = this.#defaults;
+    const asked = { title, ...options };
+    const show = (signal: AbortSignal) => nativeFileDialog(os, asked, folder(), signal);
+    return (await this.#show(show, owner)) ?? [];
   }
 
   async #choosePaths(
@@ -96,22 +118,29 @@ export class Dialogs {
     return paths;
   }
 
-  /** Nothing when the dialog went with its owner or with the application. */
   async #ask(args: readonly string[], owner?: DialogOwner): Promise<ProgramEnd | undefined> {
-    const { os } = this.#defaults;
-    if (os !== 'linux') throw new Error(`there are no dialogs on ${os} yet`);
-    if (this.#closed) return undefined;
     const window = owner?.x11Window;
     const call = zenityCall(window === undefined ? args : [...args, '--modal']);
+    return this.#show(async signal => {
+      const end = await runDialog(call, window, signal);
+      if (end.code === 0 || wasClosed(end)) return end;
+      throw new Error(`no dialog can be shown: ${end.complaints.trim() || end.code}`);
+    }, owner);
+  }
+
+  /** Nothing when the dialog went with its owner or with the application. */
+  async #show<Answer>(
+    show: (signal: AbortSignal) => Promise<Answer>,
+    owner?: DialogOwner,
+  ): Promise<Answer | undefined> {
+    if (this.#closed) return undefined;
     const dialog = new AbortController();
     this.#open.add(dialog);
     const stopListening = owner?.events.subscribe(({ type }) => {
       if (type === 'closed') dialog.abort();
     });
     try {
-      const end = await runDialog(call, window, dialog.signal);
-      if (end.code === 0 || wasClosed(end)) return end;
-      throw new Error(`no dialog can be shown: ${end.complaints.trim() || end.code}`);
+      return await show(dialog.signal);
     } catch (error) {
       if (dialog.signal.aborted) return undefined;
       throw error;

@@ -10,7 +10,15 @@ export type KeyringAnswer =
   | { readonly state: 'locked' }
   | { readonly state: 'missing' };
 
-export class Keyring {
+export interface SecretKeeper {
+  /** Whether the desktop has a keyring at all; asks the user nothing. */
+  isThere(): Promise<boolean>;
+  read(): Promise<KeyringAnswer>;
+  /** In place of the earlier one. */
+  write(secret: string): Promise<void>;
+}
+
+export class Keyring implements SecretKeeper {
   readonly #label: string;
   readonly #attributes: readonly string[];
 

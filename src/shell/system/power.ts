@@ -1,9 +1,12 @@
 /** What the user's computer does with its power: it sleeps, wakes and is unlocked. */
+import { spawn } from 'node:child_process';
 import { Emitter } from '../../shared/emitter.ts';
 import type { OsFamily, PowerEvent } from '../shell.ts';
 import { CompanionProcess } from './companion-process.ts';
 import type { DesktopBuses } from './desktop-buses.ts';
 import type { MessageBus } from './message-bus.ts';
+import type { NativeSystem } from './native/native-script.ts';
+import { type ProgramCall, windowsScript } from './run-program.ts';
 
 const LOGIN_SERVICE = 'org.freedesktop.login1';
 const LOOK_EVERY_MS = 10_000;
@@ -64,17 +67,28 @@ export class Power {
 
 /** Keeps the computer from falling asleep until the given function is called, or this process ends. */
 export function blockSuspension(os: OsFamily, name: string): () => void {
-  if (os !== 'linux') return () => {};
-  const hold = new CompanionProcess({
-    program: 'systemd-inhibit',
-    args: [
-      '--what=idle:sleep',
-      '--mode=block',
-      `--who=${name}`,
-      `--why=${name}`,
-      'sleep',
-      'infinity',
-    ],
-  });
-  return () => void hold.stop();
+  if (os === 'linux') {
+    const reason = [`--who=${name}`, `--why=${name}`];
+    const args = ['--what=idle:sleep', '--mode=block', ...reason, 'sleep', 'infinity'];
+    const hold = new CompanionProcess({ program: 'systemd-inhibit', args });
+    return () => void hold.stop();
+  }
+  const { program, args } = stayAwakeCall(os, process.pid);
+  const hold = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'] });
+  // Without the program the computer sleeps as it always does.
+  hold.on('error', () => {});
+  return () => void hold.kill();
+}
+
+/** Both end with us: one watches our process, the other its input. */
+function stayAwakeCall(os: NativeSystem, pid: number): ProgramCall {
+  if (os === 'darwin') return { program: '/usr/bin/caffeinate', args: ['-i', '-w', String(pid)] };
+  return windowsScript(
+    `Add-Type -Name Power -Namespace Shell -MemberDefinition @'
+[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint state);
+'@
+[void][Shell.Power]::SetThreadExecutionState([uint32]2147483649)
+[void][Console]::In.ReadToEnd()`,
+    {},
+  );
 }

@@ -2,11 +2,15 @@ import { lstat, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { OsFamily } from '../shell.ts';
 import { moveToHomeTrash } from './home-trash.ts';
+import { askSystem } from './native/native-script.ts';
 import { runProgram } from './run-program.ts';
 
 /** Moves a file, a folder or a link itself to the user's trash, or fails and leaves it in place. */
 export async function trashItem(os: OsFamily, path: string): Promise<void> {
-  if (os !== 'linux') throw new Error(`there is no way to the trash on ${os} yet`);
+  if (os !== 'linux') {
+    await askSystem(os, 'trash', { path });
+    return;
+  }
   if (await moveToHomeTrash(path)) return;
   const item = await lstat(path, { bigint: true });
   const place = join(await realpath(dirname(path)), basename(path));

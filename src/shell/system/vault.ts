@@ -8,7 +8,7 @@ import {
 } from 'node:crypto';
 import { InFlight } from '../../shared/single-flight.ts';
 import type { Secrets } from '../shell.ts';
-import type { Keyring } from './keyring.ts';
+import type { SecretKeeper } from './keyring.ts';
 
 const ALGORITHM = 'aes-256-gcm';
 const KEY_BYTES = 32;
@@ -18,12 +18,12 @@ const NONCE_END = 1 + 12;
 const TAG_END = NONCE_END + 16;
 
 export class Vault implements Secrets {
-  readonly #keyring: Keyring;
+  readonly #keyring: SecretKeeper;
   /** Callers at the same time share one question to the user, and one new key. */
   readonly #asking = new InFlight<KeyObject | undefined, 'read' | 'make'>();
   #key: KeyObject | undefined;
 
-  constructor(keyring: Keyring) {
+  constructor(keyring: SecretKeeper) {
     this.#keyring = keyring;
   }
 
