@@ -8,6 +8,7 @@ import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
 import { openAllChats, searchKeys } from './benchmarks/chat-lists.ts';
+import { openCode } from './benchmarks/code-file.ts';
 import { connectorCall } from './benchmarks/connector-call.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { findMentionedFile } from './benchmarks/file-search.ts';
@@ -55,6 +56,7 @@ const benchmarks: readonly Benchmark[] = [
   openDiff,
   openDocument,
   scrollDocument,
+  openCode,
   openLongChat,
   streamIntoLongChat,
   openAllChats,

@@ -46,6 +46,8 @@ const QUIET = [
     'MediaRouter',
     'NetworkTimeServiceQuerying',
     'OptimizationHints',
+    // The view of PDF files would offer to put them into an account of the browser's maker.
+    'PdfSaveToDrive',
     'Translate',
   ].join()}`,
 ];

@@ -34,7 +34,7 @@ interface EditorEvents {
 
 export function editorState(text: string, events: EditorEvents): EditorState {
   return EditorState.create({
-    doc: EditorState.create({ extensions: LINE_FEEDS }).toText(text),
+    doc: text,
     extensions: [
       LINE_FEEDS,
       editingAids(text),
