@@ -15,13 +15,23 @@ export async function checkLocalConnector(
 ): Promise<void> {
   const modelId = settings.modelId || implicitModelId(context);
   const env = await environment.ensure({ ...settings, modelId });
-  const { data } = await env.runtime.client.mcp.status({}, { throwOnError: true });
-  context.assertCurrent(env);
+  const { mcp } = env.runtime.client;
+  const answer = async () => {
+    const { data } = await mcp.status({}, { throwOnError: true });
+    context.assertCurrent(env);
+    return data;
+  };
   const { connectorIds } = env;
   const isNamed = Object.hasOwn(connectorIds, connectorId);
   const name = sanitizeId(connectorId);
   if (!isNamed && Object.values(connectorIds).includes(name)) throw new Error(NOT_CONNECTED);
-  const found = data[connectorServer(connectorId, connectorIds)];
+  const server = connectorServer(connectorId, connectorIds);
+  let found = (await answer())[server];
+  if (found?.status === 'failed') {
+    // The engine never tries again by itself, and a first download may have taken too long.
+    await mcp.connect({ name: server });
+    found = (await answer())[server];
+  }
   if (found && !isNamed) env.connectorIds = { ...connectorIds, [connectorId]: name };
   if (found?.status === 'connected') return;
   throw new Error((found && 'error' in found && found.error) || NOT_CONNECTED);
