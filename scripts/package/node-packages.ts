@@ -10,8 +10,8 @@ const manifestSchema = z.object({
   peerDependencies: names,
 });
 
-/** Types and maps serve developers only. */
-const UNUSED = /\.(?:d\.[cm]?ts|map)$/;
+/** Types, maps and tests serve developers only. Within a package; the whole of it is "". */
+const UNUSED = /\.(?:d\.[cm]?ts|map|test\.[cm]?js)$|^test$|(?:^|\/)(?:tests|__tests__)$/;
 
 export function copyPackages(wanted: readonly string[], from: string, to: string): void {
   const found = new Set<string>();
@@ -25,7 +25,10 @@ export function copyPackages(wanted: readonly string[], from: string, to: string
       recursive: true,
       dereference: true,
       // Packages within it come by themselves, if anything needs them.
-      filter: path => !UNUSED.test(path) && !path.startsWith(join(folder, 'node_modules')),
+      filter(path) {
+        const place = relative(folder, path);
+        return place !== 'node_modules' && !UNUSED.test(place);
+      },
     });
   }
 }
