@@ -98,7 +98,7 @@ export function isAgentService(name: string): boolean {
 }
 
 export function withDetail(text: string, detail: string | undefined): string {
-  return detail ? `${text}: ${detail}` : text;
+  return detail ? `${text.replace(/\.$/, '')}: ${detail}` : text;
 }
 
 function worded(wordings: readonly Wording[], t: Translator, message: string): string | null {

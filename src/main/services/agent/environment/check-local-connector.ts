@@ -34,5 +34,7 @@ export async function checkLocalConnector(
   }
   if (found && !isNamed) env.connectorIds = { ...connectorIds, [connectorId]: name };
   if (found?.status === 'connected') return;
-  throw new Error((found && 'error' in found && found.error) || NOT_CONNECTED);
+  // The engine's own words alone would tell the user nothing of what to do.
+  const reason = found && 'error' in found ? found.error : '';
+  throw new Error(reason ? `${NOT_CONNECTED}: ${reason}` : NOT_CONNECTED);
 }
