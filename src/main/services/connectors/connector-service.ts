@@ -127,8 +127,9 @@ export class ConnectorService {
     if (failures.length === 1) throw failures[0];
   }
 
-  /** What they need to be made again stays. */
+  /** What they need to be made again stays, but for the leave to start commands. */
   async disconnectAll(): Promise<void> {
+    this.#spawned.clear();
     await Promise.allSettled([...this.#connections.keys()].map(id => this.disconnect(id, false)));
   }
 
