@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { APPLICATION_NAME } from '../src/shared/build-settings.ts';
 import { taskScript } from '../stand-ins/router/script.ts';
@@ -7,11 +9,11 @@ import { appOnDesktop } from './support/application/working-app.ts';
 import { startGitServer } from './support/git-server.ts';
 import { testRepository, withoutUserSettings } from './support/test-repository.ts';
 
-test('what a task has changed is looked at, committed and pushed beside it, with a Russian keyboard', async () => {
+test('what a task has changed is looked at, committed, pushed and replaced beside it, with a Russian keyboard', async () => {
   // The test works as the superuser, whom git would refuse here.
   withoutUserSettings('[safe]\n\tdirectory = *\n');
   const script = taskScript([[shell('echo хлеб > покупки.txt')], [{ say: 'Сделано' }]]);
-  const { start, desktop } = await appOnDesktop(script);
+  const { start, desktop, dataDir } = await appOnDesktop(script);
   const { user, screen } = desktop;
   const folder = user.folder();
   const { url, notes } = await startGitServer();
@@ -64,4 +66,17 @@ test('what a task has changed is looked at, committed and pushed beside it, with
 
   await hands.click('Эта задача');
   await app.see('покупки.txt');
+
+  await hands.click({ name: 'Файлы', within: { css: '.workspace-toggles' } });
+  await hands.click({ name: 'Поиск', within: { css: '.files-side-head' } });
+  await hands.type('хлеб');
+  await app.see('Совпадений: 1, файлов: 1');
+  await hands.click('Показать замену');
+  await hands.click({ css: '[placeholder="Заменить"]' });
+  await hands.type('чай');
+  await hands.click('Заменить все');
+  await hands.click({ name: 'Заменить все', within: { css: '[role=dialog]' } });
+  await app.see('Нет совпадений');
+  const [chatId = ''] = readdirSync(join(dataDir, 'work'));
+  expect(readFileSync(join(dataDir, 'work', chatId, 'покупки.txt'), 'utf8')).toBe('чай\n');
 });

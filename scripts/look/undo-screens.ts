@@ -28,7 +28,7 @@ async function changeFiles({ app, profile, t }: Stage): Promise<void> {
   await app.see('✓');
   await app.type(`${next}\n`);
   await app.see(done);
-  await app.see(t('chat.git.undo'));
+  await app.see(t('chat.git.review'));
 }
 
 async function showChanges(stage: Stage): Promise<void> {

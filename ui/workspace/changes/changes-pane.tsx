@@ -12,6 +12,7 @@ import { CommitDialog } from './commit-dialog.tsx';
 import { GitActions } from './git-actions.tsx';
 import { useChanges, useChangesAutoRefresh } from './use-changes.ts';
 import { useChangesRequests } from './use-changes-requests.ts';
+import { useGitSync } from './use-git-sync.ts';
 import { useTaskRoots } from './use-task-roots.ts';
 import './changes-pane.css';
 
@@ -53,11 +54,13 @@ export default function ChangesPane({ active }: { readonly active: boolean }) {
   useChangesAutoRefresh(reader, {
     chatId,
     mode,
-    enabled: active && roots.length > 0,
+    // Another folder to come would begin the list anew.
+    enabled: active && roots.length > 0 && !task.workFolder.loading,
     needsFresh,
   });
   const sets = gitActionSets(git?.repos ?? [], platform);
   const refreshGit = () => void reader.refresh('git');
+  const sync = useGitSync({ sets, chatId, scope: `${key} ${mode}`, onSynced: refreshGit });
 
   return (
     <div className="changes-pane">
@@ -67,10 +70,8 @@ export default function ChangesPane({ active }: { readonly active: boolean }) {
           {mode === 'git' && git && (
             <GitActions
               sets={sets}
-              chatId={chatId}
-              scope={`${key} ${mode}`}
+              sync={sync}
               onCommit={() => setCommitAsked({ repos: sets.committable, message: '' })}
-              onSynced={refreshGit}
             />
           )}
         </div>

@@ -4,20 +4,18 @@ import { useT } from '../../app/use-t.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
 import { Spinner } from '../../kit/spinner.tsx';
-import { useGitSync } from './use-git-sync.ts';
+import type { GitSync } from './use-git-sync.ts';
 
 interface GitActionsProps {
   readonly sets: GitActionSets;
-  readonly chatId: string | null;
-  readonly scope: string;
+  readonly sync: GitSync;
   readonly onCommit: () => void;
-  readonly onSynced: () => void;
 }
 
 /** Review, commit, pull and push, over all repositories of the task that have a use for it. */
-export function GitActions({ sets, chatId, scope, onCommit, onSynced }: GitActionsProps) {
+export function GitActions({ sets, sync, onCommit }: GitActionsProps) {
   const t = useT();
-  const { running, ...sync } = useGitSync({ sets, chatId, scope, onSynced });
+  const { running } = sync;
   const syncing = running.has('push') || running.has('pull');
   return (
     <div className="git-actions">

@@ -38,7 +38,7 @@ export function StructuredDiff({ diff }: { readonly diff: FileDiff }) {
     const gutter = 2 * digits + 5;
     setMeasures({
       line: height || 20,
-      columns: width > 0 ? Math.max(8, Math.floor((room / width) * 100) - gutter) : 80,
+      columns: width > 0 ? Math.max(8, Math.floor((room / width) * 10) - gutter) : 80,
     });
   }, [digits]);
 

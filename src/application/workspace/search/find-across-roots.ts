@@ -37,7 +37,9 @@ export function findAcrossRoots(
       continue;
     }
     truncated ||= outcome.value.truncated;
-    for (const { path, matches } of outcome.value.files) {
+    // Files are searched side by side: as they come in, the list would be another one each time.
+    const files = outcome.value.files.toSorted((a, b) => a.path.localeCompare(b.path));
+    for (const { path, matches } of files) {
       const key = keyOf(path);
       if (!found.has(key)) found.set(key, { root, path, matches });
     }
