@@ -12,14 +12,32 @@ import {
 import { z } from 'zod';
 import { folderOfRoots } from '../../host-bridge/engine-folder.ts';
 
-const ANSWER_MS = 3000;
+/** A busy computer is slow, and no answer counts as a refusal of the user. */
+const ANSWER_MS = 30_000;
+/** Far more connections than engines have at one time. */
+const REMEMBERED = 1024;
 
 const answerSchema = z.object({ id: z.string(), result: ListRootsResultSchema });
 
 export class CallerFolders {
   readonly #asked = new Map<string, PromiseWithResolvers<string>>();
 
-  async ask(send: (question: JSONRPCRequest) => Promise<void>): Promise<string> {
+  /** By the engine's connection, which never leaves its folder. */
+  readonly #known = new Map<string, string>();
+
+  async folderOf(
+    connection: string | undefined,
+    send: (question: JSONRPCRequest) => Promise<void>,
+  ): Promise<string> {
+    if (connection === undefined) return this.#ask(send);
+    const known = this.#known.get(connection) ?? (await this.#ask(send));
+    this.#known.set(connection, known);
+    const [oldest] = this.#known.keys();
+    if (this.#known.size > REMEMBERED && oldest !== undefined) this.#known.delete(oldest);
+    return known;
+  }
+
+  async #ask(send: (question: JSONRPCRequest) => Promise<void>): Promise<string> {
     const id: RequestId = `folder-${randomUUID()}`;
     const answer = Promise.withResolvers<string>();
     this.#asked.set(id, answer);

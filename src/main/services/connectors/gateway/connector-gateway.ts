@@ -71,7 +71,7 @@ export class ConnectorGateway {
     if (!connector.isAllowed()) return refuse(401);
     const { data } = JSONRPCMessageSchema.safeParse(message);
     if (!data) return refuse(400);
-    const connection = String(request.headers[CONNECTION_HEADER]);
+    const connection = request.headersDistinct[CONNECTION_HEADER]?.[0];
     if (isJSONRPCRequest(data)) return this.#serve(connector, connection, data, response);
     this.#folders.take(data);
     this.#cancel(connection, data);
@@ -79,7 +79,7 @@ export class ConnectorGateway {
   }
 
   /** The user has stopped the task: the closed answer ends the connector's work for it. */
-  #cancel(connection: string, message: JSONRPCMessage): void {
+  #cancel(connection: string | undefined, message: JSONRPCMessage): void {
     const { data } = CancelledNotificationSchema.safeParse(message);
     const answer = data && this.#answers.get(`${connection} ${data.params.requestId}`);
     if (!answer) return;
@@ -90,13 +90,13 @@ export class ConnectorGateway {
   /** Every request has a tool server of its own: nothing lasts from one to the next. */
   async #serve(
     connector: GatewayConnector,
-    connection: string,
+    connection: string | undefined,
     message: JSONRPCRequest,
     response: ServerResponse,
   ): Promise<void> {
     const transport = new RequestTransport(response);
     const server = gatewayServer(connector, () =>
-      this.#folders.ask(question => transport.send(question)),
+      this.#folders.folderOf(connection, question => transport.send(question)),
     );
     // Engines number their requests anew on each connection.
     if (message.method === 'initialize') response.setHeader(CONNECTION_HEADER, randomUUID());
