@@ -15,6 +15,7 @@ import { findMentionedFile } from './benchmarks/file-search.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
 import { openDiff } from './benchmarks/long-diff.ts';
 import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
+import { scrollTree } from './benchmarks/long-tree.ts';
 import { memoryAtRest } from './benchmarks/memory.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
@@ -57,6 +58,7 @@ const benchmarks: readonly Benchmark[] = [
   openDocument,
   scrollDocument,
   openCode,
+  scrollTree,
   openLongChat,
   streamIntoLongChat,
   openAllChats,

@@ -40,7 +40,7 @@ async function showFile(stage: Stage): Promise<void> {
 
 async function showFileMenu(stage: Stage): Promise<void> {
   await showFile(stage);
-  await stage.app.press('Shift+F10');
+  await stage.app.click({ css: '[data-tree-key$="styles.css"]' }, 'right');
 }
 
 /** In a repository with changes of every kind. */

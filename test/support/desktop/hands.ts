@@ -43,6 +43,18 @@ export class Hands {
     await this.#screen.use('mousemove', '--sync', String(Math.round(x)), String(Math.round(y)));
   }
 
+  /** Lets it go once the window shows that it takes it there. */
+  async drag(target: Target, to: Target, isTaken: () => Promise<boolean>): Promise<void> {
+    await this.hover(target);
+    await this.#screen.use('mousedown', '1');
+    // The browser tells a drag from a press, and then a place, only while the hand moves.
+    do {
+      await this.#screen.use('mousemove_relative', '--sync', '--', '-6', '4');
+      await this.hover(to);
+    } while (!(await isTaken()));
+    await this.#screen.use('mouseup', '1');
+  }
+
   /** By the keys that write it in the chosen layout; fails for signs that it lacks. */
   async type(text: string): Promise<void> {
     await this.#screen.strike(keysFor(text, this.#screen.layout));

@@ -27,6 +27,7 @@ const NAMED: Readonly<Record<string, number>> = {
   ...{ Control: 37, Shift: SHIFT, Alt: 64, Meta: 133 },
   ...{ Escape: 9, Backspace: 22, Tab: 23, Enter: 36, ' ': 65, CapsLock: 66, Delete: 119 },
   ...{ Home: 110, ArrowUp: 111, PageUp: 112, ArrowLeft: 113, ArrowRight: 114 },
+  ...{ F2: 68, ContextMenu: 135 },
   ...{ End: 115, ArrowDown: 116, PageDown: 117 },
 };
 

@@ -11,6 +11,7 @@ import {
   type Ref,
   useImperativeHandle,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
 } from 'react';
@@ -51,9 +52,20 @@ export function TreeList<Row extends TreeRow>({
   const [focused, setFocused] = useState<string>();
   const awaited = useRef<string>(undefined);
   const { from, to } = useRowWindow(list, rows.length);
-  const has = (key: string | undefined) => key !== undefined && rows.some(row => row.key === key);
-  const fallback = has(selected) ? selected : rows.find(row => !row.isNote)?.key;
-  const current = has(focused) ? focused : fallback;
+  const places = useMemo(() => new Map(rows.map(({ key }, index) => [key, index])), [rows]);
+  const current = [focused, selected, rows.find(row => !row.isNote)?.key].find(
+    key => key !== undefined && places.has(key),
+  );
+  const currentPlace = places.get(current ?? '') ?? -1;
+  const shown = rows.slice(Math.max(0, from), to).map((row, index) => ({
+    row,
+    index: Math.max(0, from) + index,
+  }));
+  const currentRow = rows[currentPlace];
+  // The focus stays where it is while the user scrolls on.
+  if (currentRow && (currentPlace < from || currentPlace >= to)) {
+    shown.push({ row: currentRow, index: currentPlace });
+  }
 
   useImperativeHandle(ref, () => ({
     focusRow(key) {
@@ -101,22 +113,18 @@ export function TreeList<Row extends TreeRow>({
         if (key !== undefined) setFocused(key);
       }}
     >
-      {rows.map((row, index) => {
-        const isCurrent = row.key === current;
-        if (!isCurrent && (index < from || index >= to)) return null;
-        return (
-          <TreeRowElement
-            key={row.key}
-            row={row}
-            index={index}
-            isCurrent={isCurrent}
-            isSelected={row.key === selected}
-            renderRow={renderRow as (row: TreeRow) => ReactNode}
-            rowProps={rowProps as TreeRowElementProps['rowProps']}
-            onPress={onPress as (row: TreeRow) => void}
-          />
-        );
-      })}
+      {shown.map(({ row, index }) => (
+        <TreeRowElement
+          key={row.key}
+          row={row}
+          index={index}
+          isCurrent={row.key === current}
+          isSelected={row.key === selected}
+          renderRow={renderRow as (row: TreeRow) => ReactNode}
+          rowProps={rowProps as TreeRowElementProps['rowProps']}
+          onPress={onPress as (row: TreeRow) => void}
+        />
+      ))}
     </div>
   );
 }
