@@ -4,9 +4,9 @@ import type { ConnectorCatalogEntry } from '../../../src/domain/connectors/conne
 import type { ConnectorEntry } from '../../../src/domain/settings/settings-document.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
-import { Callout } from '../../kit/callout.tsx';
 import { Badge, StatusIcon } from '../../kit/status-marks.tsx';
 import { SettingsListRow } from '../parts/settings-list-row.tsx';
+import { ConnectorError } from './connector-error.tsx';
 import { ConnectorKeyForm } from './connector-key-form.tsx';
 
 interface ConnectorCatalogRowProps {
@@ -64,7 +64,7 @@ export function ConnectorCatalogRow(props: ConnectorCatalogRowProps) {
         (waitsForBrowser || error || showsForm) && (
           <>
             {waitsForBrowser && <p role="status">{t('settings.connectors.waitBrowser')}</p>}
-            {error && <Callout tone="err">{error}</Callout>}
+            {error && <ConnectorError>{error}</ConnectorError>}
             {showsForm && (
               <ConnectorKeyForm
                 entry={entry}

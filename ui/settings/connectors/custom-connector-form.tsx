@@ -6,9 +6,9 @@ import {
 } from '../../../src/domain/settings/settings-document.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
-import { Callout } from '../../kit/callout.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 import { FIELD_EXAMPLES } from '../parts/field-examples.ts';
+import { ConnectorError } from './connector-error.tsx';
 
 interface CustomConnectorFormProps {
   /** The list has room. */
@@ -60,7 +60,7 @@ export function CustomConnectorForm(props: CustomConnectorFormProps) {
         value={typedName}
         onChange={event => setTypedName(event.target.value)}
       />
-      {error && <Callout tone="err">{error}</Callout>}
+      {error && <ConnectorError>{error}</ConnectorError>}
       <div className="connector-form-actions">
         <Button type="submit" variant="primary" icon="plus" busy={pending} disabled={!canAdd}>
           {t('common.add')}

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react';
 import type { ConnectorEntry } from '../../../src/domain/settings/settings-document.ts';
 import { useT } from '../../app/use-t.ts';
-import { Callout } from '../../kit/callout.tsx';
+import { Badge } from '../../kit/status-marks.tsx';
 import { SettingsGroup } from '../parts/settings-group.tsx';
 import { SettingsListRow } from '../parts/settings-list-row.tsx';
+import { ConnectorError } from './connector-error.tsx';
 
 interface InstalledConnectorsProps {
   readonly connectors: readonly ConnectorEntry[];
@@ -23,12 +24,17 @@ export function InstalledConnectors({ connectors, errorOf, controlsOf }: Install
             <SettingsListRow
               key={connector.id}
               name={connector.name}
+              mark={
+                connector.status === 'error' && (
+                  <Badge tone="err">{t('settings.connectors.status.error')}</Badge>
+                )
+              }
               description={
                 connector.hosted === 'command'
                   ? t('settings.connectors.hostedCommand')
                   : connector.url
               }
-              notice={error && <Callout tone="err">{error}</Callout>}
+              notice={error && <ConnectorError>{error}</ConnectorError>}
               actions={controlsOf(connector)}
             />
           );
