@@ -44,8 +44,11 @@ export const SETTINGS_SCREENS: readonly Screen[] = [
   { name: 'agent-rules', open: addAgentRule },
   { name: 'settings-commands', open: showCommands, scrolls: '.settings-body' },
   { name: 'command-editor', open: editCommand, scrolls: '.dialog-body' },
+  { name: 'settings-skills', open: showSkills },
+  { name: 'skill-editor', open: editSkill, scrolls: '.settings-body' },
   { name: 'settings-connectors', open: showConnectors },
   { name: 'connector-import', open: showConnectorImport },
+  { name: 'settings-memory', open: showMemory, scrolls: '.settings-body' },
   { name: 'settings-isolation', open: opensSettings('isolation'), scrolls: '.settings-body' },
   { name: 'settings-folders', open: opensSettings('folders') },
   { name: 'agent-settings', open: openAgentSettings },
@@ -58,6 +61,33 @@ export function opensSettings(section: SettingsSectionId): Road {
     await app.press('Control+,');
     await app.click({ css: `.settings-nav [title="${t(`settings.${section}`)}"]` });
   };
+}
+
+const SKILLS = {
+  ru: ['Собирает недельный отчёт из таблиц продаж', 'Возьми таблицы и сведи их.'],
+  en: ['Builds the weekly report from the sales tables', 'Take the tables and sum them up.'],
+} as const;
+
+async function showSkills(stage: Stage): Promise<void> {
+  const [description, body] = SKILLS[stage.t.language];
+  for (const name of ['weekly-report', 'price-list']) {
+    await stage.app.call('skills.save', null, { name, description, body });
+  }
+  await stage.app.call('skills.setEnabled', 'price-list', false);
+  await opensSettings('skills')(stage);
+}
+
+async function editSkill(stage: Stage): Promise<void> {
+  await showSkills(stage);
+  await stage.app.click(stage.t('skills.edit', { name: 'weekly-report' }));
+}
+
+async function showMemory(stage: Stage): Promise<void> {
+  const [text] = SKILLS[stage.t.language];
+  await stage.app.call('memory.saveInstructions', text);
+  await stage.app.call('memory.write', 'reports.md', text);
+  await opensSettings('memory')(stage);
+  await stage.app.click(stage.t('memory.editFile', { name: 'reports.md' }));
 }
 
 async function showAgents(stage: Stage): Promise<void> {

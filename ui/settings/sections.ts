@@ -19,9 +19,11 @@ import { CodeSection } from './code/code-section.tsx';
 import { missingPresets } from './commands/command-presets.ts';
 import { CommandsSection } from './commands/commands-section.tsx';
 import { ConnectorsSection } from './connectors/connectors-section.tsx';
+import { MemorySection } from './memory/memory-section.tsx';
 import { ModelsSection } from './models/models-section.tsx';
 import { NotificationsSection } from './notifications/notifications-section.tsx';
 import type { SearchLabels } from './search/search-labels.ts';
+import { SkillsSection } from './skills/skills-section.tsx';
 import { StartupSection } from './startup/startup-section.tsx';
 import { trayPlaceOf } from './startup/tray-place.ts';
 import { UsageSection } from './usage/usage-section.tsx';
@@ -115,6 +117,12 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
       missingPresets(state.settings.commands ?? []).length > 0 && 'commands.presets',
     ],
   },
+  skills: {
+    group: 'agent',
+    icon: 'skill',
+    component: SkillsSection,
+    search: ({ capabilities: { localPlace } }) => (localPlace ? ['skills.new'] : []),
+  },
   connectors: {
     group: 'agent',
     icon: 'plug',
@@ -128,6 +136,13 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
             ...CONNECTOR_FILTERS.map(filter => `settings.connectors.category.${filter}` as const),
           ]
         : [],
+  },
+  memory: {
+    group: 'agent',
+    icon: 'book',
+    component: MemorySection,
+    search: ({ capabilities: { localPlace } }) =>
+      localPlace ? ['memory.instructions', 'memory.files', 'memory.newFile'] : [],
   },
   isolation: {
     group: 'access',

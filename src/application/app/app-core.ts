@@ -15,6 +15,7 @@ import { ConnectorsController } from '../connectors/connectors-controller.ts';
 import { DecisionsController } from '../decisions/decisions-controller.ts';
 import { FileActions } from '../files/file-actions.ts';
 import { FolderGrants } from '../files/folder-grants.ts';
+import { KnowledgeController } from '../knowledge/knowledge-controller.ts';
 import { ModelLink } from '../models/model-link.ts';
 import { OnboardingController } from '../onboarding/onboarding-controller.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
@@ -26,6 +27,8 @@ import { SandboxController } from '../sandbox/sandbox-controller.ts';
 import { SearchController } from '../search/search-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
+import type { EditedSkill } from '../skills/edited-skill.ts';
+import { SkillDraftSlot } from '../skills/skill-draft-slot.ts';
 import { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
 import { DraftPlacement } from '../tasks/draft-placement.ts';
 import { TaskSetup } from '../tasks/task-setup.ts';
@@ -79,6 +82,8 @@ export class AppCore {
   readonly settings: SettingsController;
   readonly projects: ProjectsController;
   readonly connectors: ConnectorsController;
+  readonly knowledge: KnowledgeController;
+  readonly skillDraft = new SkillDraftSlot<string, EditedSkill>();
   readonly chatQueue: QueueController;
   readonly composerActions: ComposerActions;
   readonly chats: ChatsController;
@@ -120,6 +125,7 @@ export class AppCore {
     this.search = new SearchController(deps);
     this.projects = new ProjectsController(deps);
     this.connectors = new ConnectorsController(deps);
+    this.knowledge = new KnowledgeController(deps);
     this.chatQueue = new QueueController(deps);
     this.chats = new ChatsController({
       ...deps,

@@ -116,7 +116,7 @@ export interface WorkspacePort
 }
 
 export interface SkillsPort extends PortClient<'skills'> {
-  importSkills(keys: readonly string[]): Promise<unknown>;
+  importSkills(keys: readonly string[]): Promise<readonly string[]>;
 }
 
 export interface UpdatesPort extends Stream<UpdateState> {

@@ -1,7 +1,7 @@
 import type { ConnectorEntry } from '../../../src/domain/settings/settings-document.ts';
 import { useT } from '../../app/use-t.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
-import { Switch } from '../../kit/switch.tsx';
+import { OnOffSwitch } from '../parts/on-off-switch.tsx';
 
 interface ConnectorControlsProps {
   readonly connector: ConnectorEntry;
@@ -17,15 +17,7 @@ export function ConnectorControls(props: ConnectorControlsProps) {
   const { name, enabled } = connector;
   return (
     <>
-      <Switch
-        className="connector-switch"
-        label={`${name}: ${t(enabled ? 'common.on' : 'common.off')}`}
-        checked={enabled}
-        disabled={busy}
-        onChange={onToggle}
-      >
-        <span>{t(enabled ? 'common.on' : 'common.off')}</span>
-      </Switch>
+      <OnOffSwitch name={name} on={enabled} disabled={busy} onChange={onToggle} />
       <IconButton
         icon="trash"
         size="sm"

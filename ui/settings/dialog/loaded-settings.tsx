@@ -17,7 +17,7 @@ const LoadedSettingsContext = createContext<LoadedSettings | null>(null);
 /** Loads only what the shown section or the query needs. */
 export function useLoadSettings(section: SettingsSectionId, query: string): LoadedSettings {
   const usage = useUsageOfPeriod(section === 'usage', query);
-  const folders = useGrantedFolders(section === 'folders', query);
+  const folders = useGrantedFolders(section === 'folders' || section === 'memory', query);
   return useMemo(() => ({ usage, folders }), [usage, folders]);
 }
 
