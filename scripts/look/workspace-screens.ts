@@ -9,7 +9,8 @@ const FILES = {
   'src/shop/order.ts':
     "import { PRICES } from '../prices.ts';\n\n/** What the basket costs. */\nexport function total(basket: readonly (keyof typeof PRICES)[]): number {\n  return basket.reduce((sum, item) => sum + PRICES[item], 0);\n}\n",
   'src/styles.css': 'body {\n  margin: 0;\n}\n',
-  'docs/list.md': '# Shopping\n\n- bread\n- milk\n',
+  'docs/list.md':
+    '# Shopping\n\n- bread\n- milk\n\n$$\\sum_{i=1}^{n} p_i \\cdot c_i$$\n\n```mermaid\ngraph LR\n  A[List] --> B{At home?}\n  B -->|no| C[Buy]\n```\n\n```ts\nconst milk = 1.1;\n```\n',
   'docs/photo.png': '',
   'package.json': '{ "name": "shop" }\n',
   'README.md': '# Shop\n',
@@ -21,6 +22,8 @@ const FILES = {
 export const WORKSPACE_SCREENS: readonly Screen[] = [
   { name: 'files', open: showFile },
   { name: 'files-menu', open: showFileMenu },
+  { name: 'file-document', open: showDocument },
+  { name: 'file-find', open: findInFile },
   { name: 'files-empty', open: ({ app, t }) => app.click(t('workspace.files')) },
 ];
 
@@ -36,6 +39,26 @@ async function showFile(stage: Stage): Promise<void> {
   await app.click('order.ts');
   await app.click('styles.css');
   await app.click({ css: '[data-tree-key$="order.ts"]' });
+}
+
+async function showDocument(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await showFile(stage);
+  await app.click(t('workspace.expand'));
+  await app.click('docs');
+  await app.click('list.md');
+  await app.see({ css: '.diagram-inline' });
+}
+
+async function findInFile(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await showFile(stage);
+  await app.click(t('workspace.expand'));
+  await app.click({ css: '.cm-content' });
+  await app.type(' ');
+  await app.press('Control+f');
+  await app.type('basket');
+  await app.click(t('files.find.toggleReplace'));
 }
 
 async function showFileMenu(stage: Stage): Promise<void> {

@@ -46,6 +46,11 @@ test.each([
     '- a\n  - b\n\t\t- c\n   - d\n - e\n\nf\n  - g',
     [{ ...ul('a', 'b', 'c', 'd', 'e'), depths: [0, 1, 2, 1, 0] }, p('f'), ul('g')],
   ],
+  [
+    'formulas stand between their signs, which have to close',
+    'a\n$$\nx\n\ny $$\n$$z$$\n```math\nt\n```\n$$a$$ b\n$$',
+    [p('a'), formula('x\n\ny'), formula('z'), formula('t'), p('$$a$$ b\n$$')],
+  ],
   ['a quote ends a paragraph', 'a\n+ b\n> c\n>>d', [p('a\n+ b'), { kind: 'quote', text: 'c\n>d' }]],
 ])('%s', (_, source, blocks) => {
   expect(parseMarkdown(source)).toEqual(blocks);
@@ -53,6 +58,10 @@ test.each([
 
 function h(level: number, text: string) {
   return { kind: 'h', level, text };
+}
+
+function formula(source: string) {
+  return { kind: 'formula', source };
 }
 
 function p(text: string) {

@@ -14,6 +14,8 @@ const BLOCK_MARKS = '`$#-*>0123456789';
 const FENCE = '```';
 const FENCE_LANGUAGE = /^```\s*([A-Za-z0-9_]*)/;
 const FORMULA = '$$';
+/** What is longer is no formula. Nothing has to be searched to its end for closing signs. */
+const FORMULA_LINES_MAX = 100;
 const HEADING = /^(#{1,4})\s+/;
 const RULE = /^(?:-{3,}|\*{3,})$/;
 const TABLE_DELIMITER = /^\s*(?:\|\s*)?:?--/;
@@ -114,7 +116,12 @@ function formulaEnd(lines: readonly string[], at: number): number {
   if (first.length > 4 && first.endsWith(FORMULA)) return at;
   // More text behind the signs is none of a formula that begins here.
   if (first.indexOf(FORMULA, 2) !== -1) return lines.length;
-  return endOf(lines, at + 1, line => !line.trimEnd().endsWith(FORMULA));
+  const end = endOf(
+    lines,
+    at + 1,
+    (line, index) => index < at + FORMULA_LINES_MAX && !line.trimEnd().endsWith(FORMULA),
+  );
+  return lines[end]?.trimEnd().endsWith(FORMULA) ? end : lines.length;
 }
 
 function endOf(

@@ -22,6 +22,10 @@ test.each([
     '[a](javascript:b) [a](HTTPS://b) [a](http://b c)',
     '[a](javascript:b) [a](HTTPS://b) [a](http://b c)',
   ],
+  [
+    '$x_1$ ($y$), $5 and $10, $HOME/$USER, `$a$`',
+    'formula:x_1| (|formula:y|), $5 and $10, $HOME/$USER, |code:$a$',
+  ],
   ['<b onclick="a">\\*b\\*', '<b onclick="a">\\|em:b\\'],
 ])('%s', (text, runs) => {
   expect(marked(text)).toBe(runs);
@@ -38,6 +42,8 @@ test('no text takes long to read, however hostile', () => {
     `a|b\n${' '.repeat(many)}x`,
     `a${' '.repeat(many)}b\nc`,
     '- '.repeat(many),
+    '$$a\n'.repeat(many),
+    ' $a'.repeat(many),
     `**${'`a` '.repeat(many)}**`,
   ];
   const read = () => {

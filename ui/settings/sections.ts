@@ -184,11 +184,12 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'app',
     icon: 'sun',
     component: AppearanceSection,
-    search: () => [
+    search: ({ capabilities: { nativeApps } }) => [
       'settings.appearance.theme',
       'settings.appearance.density',
       'settings.appearance.language',
       'settings.appearance.stepDetails',
+      nativeApps && 'settings.appearance.fileOpener',
       'settings.appearance.gitSummary',
     ],
   },

@@ -9,10 +9,11 @@ const THEMES = ['system', 'light', 'dark'] as const;
 const DENSITIES = ['comfortable', 'compact'] as const;
 const LANGUAGES = ['ru', 'en'] as const;
 const STEP_DETAILS = ['journal', 'summary'] as const;
+const FILE_OPENERS = ['notepad', 'system'] as const;
 
 export function AppearanceSection() {
   const t = useT();
-  const { settings } = useApp();
+  const { settings, capabilities } = useApp();
   const stored = useStore(state => state.settings);
   return (
     <>
@@ -49,6 +50,18 @@ export function AppearanceSection() {
         stored={stored.stepDetails}
         onChange={stepDetails => settings.patchSettings({ stepDetails })}
       />
+      {capabilities.nativeApps && (
+        <ChoiceRow
+          label={t('settings.appearance.fileOpener')}
+          hint={t('settings.appearance.fileOpenerHint')}
+          options={FILE_OPENERS.map(value => ({
+            value,
+            label: t(`settings.appearance.fileOpener.${value}`),
+          }))}
+          stored={stored.fileOpener}
+          onChange={fileOpener => settings.patchSettings({ fileOpener })}
+        />
+      )}
       <Switch
         label={t('settings.appearance.gitSummary')}
         description={t('settings.appearance.gitSummaryHint')}
@@ -61,6 +74,7 @@ export function AppearanceSection() {
 
 interface ChoiceRowProps<Value extends string> {
   readonly label: string;
+  readonly hint?: string;
   readonly options: readonly SelectOption<Value>[];
   /** Another version may have stored what isn't among the options: the first one holds then. */
   readonly stored: unknown;
@@ -69,13 +83,14 @@ interface ChoiceRowProps<Value extends string> {
 
 function ChoiceRow<Value extends string>({
   label,
+  hint,
   options,
   stored,
   onChange,
 }: ChoiceRowProps<Value>) {
   const chosen = options.find(({ value }) => value === stored) ?? options[0];
   return (
-    <SettingRow label={label}>
+    <SettingRow label={label} hint={hint}>
       <Select label={label} options={options} value={chosen?.value ?? null} onChange={onChange} />
     </SettingRow>
   );
