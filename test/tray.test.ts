@@ -5,7 +5,7 @@ import { TrayHost } from './support/desktop/tray-host.ts';
 const TITLE = 'Tarn Verdal';
 
 test('closed into the tray, the application goes on with its task until it is quit there', async () => {
-  const { start, desktop } = await appOnDesktop();
+  const { open, start, desktop } = await appOnDesktop();
   const tray = await TrayHost.start(desktop.env.DBUS_SESSION_BUS_ADDRESS ?? '');
   onTestFinished(() => tray[Symbol.dispose]());
   const app = await start();
@@ -23,4 +23,16 @@ test('closed into the tray, the application goes on with its task until it is qu
   await tray.choose('Quit Tarn Verdal');
   expect(await app.ended).toBe(0);
   await app.allEnded();
+
+  const atLogin = await open({ args: ['--hidden'] });
+  await expect.poll(() => atLogin.output).toContain('renderer: loaded');
+  expect(await screen.windows(TITLE)).toEqual([]);
+  await tray.click();
+  await screen.window(TITLE);
+  tray[Symbol.dispose]();
+  // Nothing could bring a hidden window back now.
+  await atLogin.hands.press('Control+w');
+  await expect.poll(() => screen.windows(TITLE)).toEqual([]);
+  await atLogin.evaluate('void tarn.window.close()');
+  expect(await atLogin.ended).toBe(0);
 });

@@ -176,7 +176,7 @@ export class Application {
   async #showFailure(kind: keyof typeof FAILURE_HEADING, error: unknown): Promise<void> {
     // Nobody would close the box; the log has told it.
     if (this.#switches.background) return;
-    const language = languageOfLocale(this.#shell.locale);
+    const language = this.#menus?.language ?? languageOfLocale(this.#shell.locale);
     const heading = FAILURE_HEADING[kind][language];
     await this.#shell.showErrorBox(APPLICATION_NAME, `${heading}\n${messageOf(error)}`);
   }

@@ -23,15 +23,16 @@ export class DesktopMenus {
   #preferences: Preferences | undefined;
   #tray: AppTray | undefined;
   #working = 0;
+  #closed = false;
 
   constructor(options: DesktopMenusOptions) {
     this.#options = options;
     this.#syncMenu();
   }
 
-  /** The language of the last built menu; Russian until the settings are known. */
-  get language(): string {
-    return this.#preferences?.language ?? 'ru';
+  /** The one that the user has set, as soon as the settings are known. */
+  get language(): Preferences['language'] | undefined {
+    return this.#preferences?.language;
   }
 
   /** Whether a closed window can be found again. */
@@ -41,6 +42,7 @@ export class DesktopMenus {
 
   follow(core: Pick<Core, 'preferences' | 'onPreferences' | 'onActivity'>): void {
     const sync = (preferences: Preferences) => {
+      if (this.#closed) return;
       this.#preferences = preferences;
       this.#syncMenu();
       this.#syncTray(preferences);
@@ -70,6 +72,7 @@ export class DesktopMenus {
 
   /** The application ends: nothing is left to come back to. */
   close(): void {
+    this.#closed = true;
     this.#tray?.destroy();
     this.#tray = undefined;
   }
@@ -79,7 +82,8 @@ export class DesktopMenus {
     const run = (choice: MenuChoice) => {
       this.#run(choice).catch(error => log(`menu: ${choice}: ${messageOf(error)}`));
     };
-    shell.setMenu(appMenuTemplate(shell.os === 'darwin', !shell.packaged, this.language, run));
+    const language = this.language ?? 'ru';
+    shell.setMenu(appMenuTemplate(shell.os === 'darwin', !shell.packaged, language, run));
   }
 
   #syncTray(preferences: Preferences): void {

@@ -156,6 +156,12 @@ export class ChromiumWindow implements ShellWindow {
     this.#change(place => place.setState(state));
   }
 
+  /** In a window of the browser's own. */
+  openDeveloperTools(): void {
+    const { browser, page } = this.#parts;
+    browser.protocol.tell('Target.openDevTools', { targetId: page.targetId });
+  }
+
   async setBounds(bounds: Rectangle): Promise<void> {
     await this.#parts.place.setBounds(bounds);
   }

@@ -62,6 +62,7 @@ export interface ProtocolCommands {
     { url: string; newWindow?: boolean; hidden?: boolean },
     { targetId: string },
   ];
+  'Target.openDevTools': [{ targetId: string }, unknown];
   'Target.setAutoAttach': [
     {
       autoAttach: boolean;

@@ -62,6 +62,8 @@ export class WindowEngine {
   readonly #zoom = new Zoom(() => this.#openHelper());
   /** Pages that nobody sees, which help the windows. */
   readonly #helpers = new Set<string>();
+  /** The user has opened the browser's tools for developers. */
+  #inspected = false;
   #browser: Promise<GuardedBrowser>;
   #lastId = 0;
   #theme: Theme = 'system';
@@ -133,7 +135,10 @@ export class WindowEngine {
     if (action === 'full-screen') window.toggleFullScreen();
     else if (action === 'minimize') window.minimize();
     else if (action === 'zoom-window') window.toggleMaximized();
-    else if (action !== 'developer-tools') {
+    else if (action === 'developer-tools') {
+      this.#inspected = true;
+      window.openDeveloperTools();
+    } else {
       const fail = (error: unknown) => console.error('the windows keep their size', error);
       this.#zoom.change(action).catch(fail);
     }
@@ -224,6 +229,7 @@ export class WindowEngine {
 
   #mayOpen(browser: Browser, frame: string, address: string): boolean {
     if (this.#options.addresses.isBlankPage(address) || this.#helpers.has(frame)) return true;
+    if (this.#inspected && address.startsWith('devtools://devtools/bundled/')) return true;
     const { windows } = this;
     const window = windows.find(window => window.containsFrame(frame));
     if (window) return window.mayOpen(frame, address);
