@@ -3,6 +3,7 @@
  * those here reach nobody: nothing is ever sent anywhere by accident.
  */
 import values from './build-values.json' with { type: 'json' };
+import pinnedFiles from './pinned-files.json' with { type: 'json' };
 
 export const APPLICATION_NAME = 'Tarn Verdal';
 
@@ -35,3 +36,15 @@ export const SOURCE_REVISION = values.revision;
  * that it carries. A system without any takes the program unchecked.
  */
 export const OPENCODE_CHECKSUMS: Readonly<Record<string, readonly string[]>> = values.engineDigests;
+
+export interface PinnedFile {
+  readonly url: string;
+  readonly size: number;
+  /** The SHA-256 digest in lower-case hexadecimal digits. */
+  readonly sha256: string;
+}
+
+export type PinnedFiles = Readonly<Record<string, PinnedFile>>;
+
+/** The files that the application fetches when they are needed, by name. `npm run pin` writes them. */
+export const PINNED_FILES: PinnedFiles = pinnedFiles;

@@ -14,6 +14,7 @@ import { LocalAgent } from './agent/local-agent.ts';
 import { createChats } from './chats/create-chats.ts';
 import { createConnectors } from './connectors/create-connectors.ts';
 import { createDesktopServices } from './create-desktop-services.ts';
+import { createDocuments } from './documents/create-documents.ts';
 import { createFiles } from './files/create-files.ts';
 import { createHostServices } from './host-services/create-host-services.ts';
 import type { Profile } from './open-profile.ts';
@@ -56,6 +57,7 @@ export function createServices(profile: Profile) {
 
   const memory = new MemoryService(userData, log);
   const skills = createSkills(profile);
+  const documents = createDocuments(profile);
 
   const companions = createCompanions({
     ...base,
@@ -100,6 +102,7 @@ export function createServices(profile: Profile) {
     connectors,
     memory,
     skills,
+    documents,
     notifications,
     osPermissions,
     saveSettings,

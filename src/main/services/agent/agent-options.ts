@@ -8,6 +8,7 @@ import type {
   LanguageServerConsent,
 } from '../../../domain/settings/settings-document.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import type { DocumentKit, ToolkitState } from '../documents/document-kit.ts';
 import type { ServiceEmitter } from '../log/service-emitter.ts';
 import type { BridgeEndpoint, EgressEndpoint, RelayEndpoint } from '../sandbox/host-endpoints.ts';
 import type { SandboxManager } from '../sandbox/sandbox-manager.ts';
@@ -102,23 +103,10 @@ export interface ConnectorGrants {
 /** The programs with which agents work on office documents. */
 export interface DocumentsKit {
   readonly binDir: string;
-  current(): ReadyDocumentsKit | null;
-  status(): DocumentsKitState;
-  subscribe(listener: (state: DocumentsKitState) => void): () => void;
+  current(): DocumentKit | null;
+  status(): ToolkitState;
+  subscribe(listener: (state: ToolkitState) => void): () => void;
   prepareRoot(): Promise<void>;
-  ensure(): Promise<ReadyDocumentsKit>;
+  ensure(): Promise<DocumentKit>;
   skillFiles(): Promise<readonly SkillFile[]>;
 }
-
-export interface ReadyDocumentsKit {
-  readonly id: string;
-  readonly python: string;
-  readonly binDir: string;
-  readonly soffice: string | null;
-}
-
-export type DocumentsKitState =
-  | { readonly kind: 'absent' }
-  | { readonly kind: 'preparing'; readonly step: string }
-  | { readonly kind: 'ready'; readonly kit: ReadyDocumentsKit }
-  | { readonly kind: 'error'; readonly message: string };

@@ -1,6 +1,7 @@
 /** Which driver serves which isolation level on which system. */
 import { join } from 'node:path';
 import type { Isolation } from '../../../domain/tasks/task-settings.ts';
+import { DOCUMENTS_DIR_NAME } from '../documents/document-kit.ts';
 import { HostDriver } from './host-driver.ts';
 import { BwrapDriver } from './linux/bwrap-driver.ts';
 import { SeatbeltDriver } from './macos/seatbelt-driver.ts';
@@ -46,7 +47,7 @@ export function platformDriverFactories({
   log,
 }: ProcessSandboxOptions): readonly DriverFactory[] {
   const workRoot = join(userDataDir, 'work');
-  const documents = join(machineDir, 'documents');
+  const documents = join(machineDir, DOCUMENTS_DIR_NAME);
   return [
     {
       level: 'process',

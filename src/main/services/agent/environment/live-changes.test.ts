@@ -5,7 +5,8 @@ import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { startTestEnvironment } from '../../../../../test/support/agent/test-environment.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
-import type { AgentOptions, DocumentsKit, DocumentsKitState } from '../agent-options.ts';
+import type { ToolkitState } from '../../documents/document-kit.ts';
+import type { AgentOptions, DocumentsKit } from '../agent-options.ts';
 import { connectorServer } from './fixtures/connector-server.ts';
 import type { RunningEnvironment } from './running-environment.ts';
 
@@ -101,7 +102,7 @@ async function computerWithAgents(profile: string, changes: Partial<AgentOptions
 
 /** A kit that gets ready late, with a server that can be made to hang. */
 function documentsKit(folder: string) {
-  const listeners = new Set<(state: DocumentsKitState) => void>();
+  const listeners = new Set<(state: ToolkitState) => void>();
   const [program, hanging] = [join(folder, 'python.mjs'), join(folder, 'hanging')];
   const module = (name: string) => JSON.stringify(import.meta.resolve(name));
   const source = [
@@ -116,7 +117,7 @@ function documentsKit(folder: string) {
   ];
   writeFileSync(program, source.join('\n'), { mode: 0o755 });
   const kit = { id: 'kit', python: program, binDir: folder, soffice: null };
-  let state: DocumentsKitState = { kind: 'absent' };
+  let state: ToolkitState = { kind: 'absent' };
   const documents: DocumentsKit = {
     binDir: folder,
     current: () => (state.kind === 'ready' ? state.kit : null),

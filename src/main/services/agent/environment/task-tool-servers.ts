@@ -2,11 +2,12 @@
 import { delimiter, join } from 'node:path';
 import type { ConnectorEntry } from '../../../../domain/settings/settings-document.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
+import type { DocumentKit } from '../../documents/document-kit.ts';
 import { catalogLocalMcp } from '../../opencode/config/catalogue-connectors.ts';
 import type { ConnectorNames, LocalMcpSpec } from '../../opencode/config/engine-config.ts';
 import { GUEST_MOUNT_ROOT, GUEST_WORK_DIR, guestImageProgram } from '../../sandbox/guest-paths.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
-import type { AgentOptions, ReadyDocumentsKit } from '../agent-options.ts';
+import type { AgentOptions } from '../agent-options.ts';
 import { engineWorkFolder } from './environment-folders.ts';
 
 export const DOCUMENTS_SERVER = 'docs';
@@ -45,7 +46,7 @@ export function hostDocumentsServer(
 }
 
 function documentsServer(
-  { python, soffice }: ReadyDocumentsKit,
+  { python, soffice }: DocumentKit,
   folders: readonly string[],
   workRoot: string,
 ): LocalMcpSpec {
@@ -57,6 +58,8 @@ function documentsServer(
       TARN_PREVIEW_DIR: join(workRoot, '.previews'),
       PYTHONDONTWRITEBYTECODE: '1',
       PYTHONUTF8: '1',
+      // Else a `json.py` in the folder where the server starts would run in it.
+      PYTHONSAFEPATH: '1',
       ...(soffice !== null && { TARN_SOFFICE: soffice }),
     },
   };

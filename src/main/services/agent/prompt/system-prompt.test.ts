@@ -7,7 +7,8 @@ import {
   DEFAULT_TASK_SETTINGS,
   type TaskSettings,
 } from '../../../../domain/tasks/task-settings.ts';
-import type { AgentMemory, DocumentsKit, DocumentsKitState } from '../agent-options.ts';
+import type { ToolkitState } from '../../documents/document-kit.ts';
+import type { AgentMemory, DocumentsKit } from '../agent-options.ts';
 import { READER } from './fixtures/own-agents.ts';
 import { type AgentChanges, preparedAgent } from './fixtures/prepared-agent.ts';
 
@@ -87,8 +88,8 @@ test('a fork learns where the files of its history are', async () => {
   expect(text).toContain('cache49 и ещё 3.');
 });
 
-test.each<[string, DocumentsKitState, string | null]>([
-  ['are being prepared', { kind: 'preparing', step: '' }, 'ещё готовятся'],
+test.each<[string, ToolkitState, string | null]>([
+  ['are being prepared', { kind: 'preparing', step: 'uv' }, 'ещё готовятся'],
   ['failed', { kind: 'error', message: 'e'.repeat(300) }, `(${'e'.repeat(200)})`],
   ['lack an office program', ready(null), 'не найден LibreOffice'],
   ['are complete', ready('/usr/bin/soffice'), null],
@@ -110,11 +111,11 @@ function agentWith(changes: AgentChanges = {}) {
   return { ...agent, promptFor };
 }
 
-function ready(soffice: string | null): DocumentsKitState {
+function ready(soffice: string | null): ToolkitState {
   return { kind: 'ready', kit: { id: '', python: '', binDir: '', soffice } };
 }
 
-function kit(state: DocumentsKitState): DocumentsKit {
+function kit(state: ToolkitState): DocumentsKit {
   return {
     binDir: '',
     current: () => (state.kind === 'ready' ? state.kit : null),

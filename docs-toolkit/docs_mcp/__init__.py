@@ -1,0 +1,1 @@
+"""Reads office documents, and shows what they look like. Nothing here changes a document."""

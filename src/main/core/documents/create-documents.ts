@@ -1,0 +1,19 @@
+import type { DocumentToolkit } from '../../services/documents/toolkit.ts';
+import { log } from '../../services/log/log.ts';
+import { OnDemand } from '../on-demand.ts';
+import type { Profile } from '../open-profile.ts';
+
+export function createDocuments({
+  platform: { packaged, resourcesPath },
+  machineData,
+}: Pick<Profile, 'platform' | 'machineData'>): OnDemand<DocumentToolkit> {
+  return new OnDemand(async () => {
+    const { DocumentToolkit: Toolkit } = await import('../../services/documents/toolkit.ts');
+    const { resolveToolkitSource } = await import('../../services/documents/toolkit-source.ts');
+    return new Toolkit({
+      userData: machineData,
+      source: () => resolveToolkitSource({ packaged, resourcesPath }),
+      log,
+    });
+  });
+}

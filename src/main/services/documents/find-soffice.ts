@@ -1,0 +1,45 @@
+import { stat } from 'node:fs/promises';
+import { posix, win32 } from 'node:path';
+
+const LINUX_PLACES = [
+  '/usr/bin/soffice',
+  '/usr/lib/libreoffice/program/soffice',
+  '/opt/libreoffice/program/soffice',
+  '/snap/bin/libreoffice',
+];
+
+/** The path of LibreOffice's program; null when it isn't installed. */
+export async function findSoffice(
+  platform: NodeJS.Platform,
+  env: NodeJS.ProcessEnv,
+): Promise<string | null> {
+  const places = [
+    ...(platform === 'darwin' ? ['/Applications/LibreOffice.app/Contents/MacOS/soffice'] : []),
+    ...(platform === 'win32' ? windowsPlaces(env) : []),
+    ...placesOnPath(platform, env),
+    ...(platform === 'linux' ? LINUX_PLACES : []),
+  ];
+  for (const place of places) if (await isFile(place)) return place;
+  return null;
+}
+
+export async function isFile(path: string): Promise<boolean> {
+  try {
+    return (await stat(path)).isFile();
+  } catch {
+    return false;
+  }
+}
+
+function windowsPlaces(env: NodeJS.ProcessEnv): readonly string[] {
+  return [env.ProgramFiles, env['ProgramFiles(x86)'], 'C:\\Program Files']
+    .filter(folder => folder !== undefined)
+    .map(folder => win32.join(folder, 'LibreOffice', 'program', 'soffice.exe'));
+}
+
+function placesOnPath(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): readonly string[] {
+  const { delimiter, join } = platform === 'win32' ? win32 : posix;
+  const names = platform === 'win32' ? ['soffice.exe'] : ['soffice', 'libreoffice'];
+  const folders = (env.PATH ?? env.Path ?? '').split(delimiter).filter(Boolean);
+  return folders.flatMap(folder => names.map(name => join(folder, name)));
+}
