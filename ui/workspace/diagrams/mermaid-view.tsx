@@ -26,7 +26,7 @@ export function MermaidView({ code, inline = false }: MermaidViewProps): ReactNo
     const reason = messageOf(error).slice(0, ERROR_CHARACTERS);
     return <p className="diagram-error">{`${t('files.mermaidError')}: ${reason}`}</p>;
   }
-  if (!image) return <LoadingBox />;
+  if (!image) return <LoadingBox className={inline ? 'popover-empty' : 'pane-empty'} />;
   if (inline) return <img className="diagram-inline" src={image} alt={t('files.diagram')} />;
   return <DiagramFile image={image} />;
 }

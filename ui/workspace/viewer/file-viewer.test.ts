@@ -66,7 +66,7 @@ test('a text that somebody else has changed is replaced only by a user who knows
 });
 
 test('a failed save keeps the edits and says why', async () => {
-  const { page, type, button } = await open('/a.txt', '');
+  const { page, type, button, editor } = await open('/a.txt', '');
   await page.evaluate(() => {
     viewer.scripted.answers['files.write'] = new Error('The disk is full');
   });
@@ -74,6 +74,15 @@ test('a failed save keeps the edits and says why', async () => {
   await button('Save').click();
   await page.getByText(/^Could not save: /).waitFor();
   await expect.poll(() => button('Save').isEnabled()).toBe(true);
+
+  const reads = () => page.evaluate(() => viewer.scripted.argumentsOf('files.read').length);
+  const before = await reads();
+  await page.evaluate(() => {
+    delete viewer.disk['/a.txt'];
+    viewer.refresh();
+  });
+  await expect.poll(reads).toBeGreaterThan(before);
+  expect(await editor.innerText()).toBe('a');
 });
 
 const ROWS = Array.from({ length: 2501 }, (_, index) => `${index},x`).join('\n');

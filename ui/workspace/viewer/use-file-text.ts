@@ -31,6 +31,7 @@ export interface FileText {
   readonly draft: FileDraft | undefined;
   /** Somebody else wrote the file while it was edited. */
   readonly hasChangedOnDisk: boolean;
+  /** Edits of a file that has gone since can still be seen, and copied. */
   readonly failed: boolean;
   readonly saving: boolean;
   change(text: string): void;
@@ -111,7 +112,7 @@ export function useFileText(path: string, options: FileTextOptions): FileText {
     text: draft?.text ?? onDisk,
     draft,
     hasChangedOnDisk: content !== null && draft !== undefined && draft.base !== onDisk,
-    failed: read.error !== null && !saving && !isTold,
+    failed: read.error !== null && !saving && !isTold && !(draft && content),
     saving,
     change: text => drafts.set(path, { text, base: drafts.get(path)?.base ?? onDisk }),
     save,
