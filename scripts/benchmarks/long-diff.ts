@@ -9,7 +9,8 @@ async function openedIn(lines: number): Promise<number> {
   await using opened = await openComponentPage(module);
   const { page } = opened;
   await page.locator('.diff-line').first().waitFor();
-  return page.evaluate<number>(`open(${lines})`);
+  const time = await page.evaluate<number>(`open(${lines})`);
+  return time;
 }
 
 export const openDiff: Benchmark = {

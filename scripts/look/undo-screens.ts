@@ -15,6 +15,7 @@ export const UNDO_SCREENS: readonly Screen[] = [
   { name: 'chat-changes', open: changeFiles },
   { name: 'changes', open: showChanges },
   { name: 'changes-commit', open: askCommit },
+  { name: 'search-in-files', open: searchFiles },
   { name: 'chat-undo', open: askUndo },
   { name: 'chat-undone', open: undo },
 ];
@@ -45,6 +46,18 @@ async function askCommit(stage: Stage): Promise<void> {
   await app.click(t('chat.git.review'));
   await app.click(t('git.commit'));
   await app.see({ css: '.commit-file' });
+}
+
+async function searchFiles(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await changeFiles(stage);
+  await app.click({ name: t('workspace.files'), within: { css: '.workspace-toggles' } });
+  await app.click({ name: t('files.side.search'), within: { css: '.files-side-head' } });
+  await app.type('12');
+  await app.click(t('files.find.toggleReplace'));
+  await app.see({ css: '.text-search-match' });
+  await app.click({ css: '.text-search-match' });
+  await app.click(t('workspace.expand'));
 }
 
 async function askUndo(stage: Stage): Promise<void> {
