@@ -38,7 +38,7 @@ export function CodeLines({
     return (
       <span
         key={offset}
-        className="code-line highlighted"
+        className="code-line"
         data-line={continuation && index === 0 ? undefined : firstLine + index}
         data-text-start={offset}
         {...(html === undefined
