@@ -1,17 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { workingApp } from './support/application/working-app.ts';
-import { temporaryFolder } from './support/temporary-folder.ts';
 
 test('a new user does a first task by mouse and keys, and goes on the next day', async () => {
   const { open, allowSignIn, dataDir } = await workingApp();
-  const viewer = fileViewer();
   const chatIds = () =>
     execFileSync('sqlite3', [join(dataDir, 'verdal.sqlite'), 'SELECT id FROM chats']).toString();
 
-  const today = await open({ env: viewer.env });
+  const today = await open();
   await today.click('Sign in with Tarn LLM');
   await today.see('Waiting for confirmation in the browser');
   await allowSignIn(today);
@@ -24,8 +21,9 @@ test('a new user does a first task by mouse and keys, and goes on the next day',
   await today.see('Looked through the folder');
   await today.click('Checklist');
   await today.see('Done: I have written list.md.');
-  await today.click({ name: 'Open', within: 'list.md' });
-  await expect.poll(viewer.shown).toBe('- [ ] bread\n- [ ] milk');
+  await today.click({ name: 'Preview', within: 'list.md' });
+  await today.see({ name: 'milk', within: { css: '.file-preview' } });
+  await today.press('Escape');
   const made = chatIds();
   expect(made).toMatch(/^chat_req_[0-9a-f]{32}\n$/);
   await today.click('Close window');
@@ -44,14 +42,3 @@ test('a new user does a first task by mouse and keys, and goes on the next day',
   await tomorrow.see('This is what I found in the folder');
   expect(today.output + tomorrow.output).not.toMatch(/renderer(?!: loaded)/);
 });
-
-/** Takes the place of the program in which the desktop would show a file. */
-function fileViewer() {
-  const folder = temporaryFolder();
-  const copy = join(folder, 'shown');
-  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\ncp "$1" '${copy}'\n`, { mode: 0o755 });
-  return {
-    env: { PATH: [folder, process.env.PATH].join(delimiter) },
-    shown: () => existsSync(copy) && readFileSync(copy, 'utf8'),
-  };
-}

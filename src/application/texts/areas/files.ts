@@ -43,7 +43,6 @@ export const FILES_TEXTS = areaTexts({
     ru: '«{name}» — это программа. Она не запущена, а показана в своей папке.',
     en: '“{name}” is a program. It was not run; it is shown in its folder.',
   },
-  'files.saveCopy': { ru: 'Сохранить копию…', en: 'Save a copy…' },
   'files.filter': { ru: 'Найти файл по имени', en: 'Filter by file name' },
   'files.pickTitle': { ru: 'Выберите файл', en: 'Pick a file' },
   'files.pickHint': {
