@@ -9,7 +9,7 @@ async function inFreshPage(what: 'viewer' | 'editor'): Promise<number> {
   await using opened = await openComponentPage(module);
   const { page } = opened;
   await page.locator('body[data-ready]').waitFor();
-  return page.evaluate<number>(`open('${what}')`);
+  return await page.evaluate<number>(`open('${what}')`);
 }
 
 export const openCode: Benchmark = {
