@@ -15,10 +15,21 @@ export function renewOnce(fetch: FetchLike): FetchLike {
       const forget = () => {
         if (latest === started) latest = undefined;
       };
-      started.answer.then(answer => answer.ok || forget(), forget);
+      isUsedUp(started).then(usedUp => usedUp || forget(), forget);
     }
     return (await latest.answer).clone();
   };
+}
+
+/** A service that sends no other token takes this one again, and gives a new answer each time. */
+async function isUsedUp(renewal: {
+  readonly token: string;
+  readonly answer: Promise<Response>;
+}): Promise<boolean> {
+  const answer = await renewal.answer;
+  if (!answer.ok) return false;
+  const { refresh_token: next = renewal.token } = await answer.clone().json();
+  return next !== renewal.token;
 }
 
 function refreshTokenOf(body: unknown): string | null {
