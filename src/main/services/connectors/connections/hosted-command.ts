@@ -10,6 +10,9 @@ import { singleFlight } from '../../../../shared/single-flight.ts';
 import { wrapChild } from '../../sandbox/child-process.ts';
 import type { ChildHandle } from '../../sandbox/sandbox-driver.ts';
 
+/** Where a network reads what passes, only its own certificates lead anywhere. They are no secrets. */
+const CERTIFICATE_VARIABLES = ['NODE_EXTRA_CA_CERTS', 'SSL_CERT_FILE', 'SSL_CERT_DIR'] as const;
+
 /** Time to put its files in order once nobody speaks to it any more. */
 const FAREWELL_MS = 2000;
 
@@ -30,7 +33,7 @@ export class HostedStdioTransport implements Transport {
     const { command, args, env, cwd } = this.#server;
     const running = Promise.withResolvers<void>();
     const started = spawn(command, [...args], {
-      env: { ...getDefaultEnvironment(), ...env },
+      env: { ...getDefaultEnvironment(), ...certificateVariables(), ...env },
       ...(cwd !== undefined && { cwd }),
       stdio: ['pipe', 'pipe', 'ignore'],
       windowsHide: true,
@@ -90,4 +93,13 @@ export class HostedStdioTransport implements Transport {
   #fail(error: unknown): void {
     this.onerror?.(error instanceof Error ? error : new Error(String(error)));
   }
+}
+
+function certificateVariables() {
+  return Object.fromEntries(
+    CERTIFICATE_VARIABLES.flatMap(name => {
+      const value = process.env[name];
+      return value === undefined ? [] : [[name, value]];
+    }),
+  );
 }
