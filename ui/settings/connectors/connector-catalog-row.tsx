@@ -13,6 +13,7 @@ interface ConnectorCatalogRowProps {
   readonly entry: ConnectorCatalogEntry;
   /** The user's own, if it was added. */
   readonly connector: ConnectorEntry | undefined;
+  /** Something is done with it: it is connected, switched or removed. */
   readonly busy: boolean;
   readonly keyEntry: boolean;
   readonly error: string | undefined;
@@ -31,7 +32,7 @@ export function ConnectorCatalogRow(props: ConnectorCatalogRowProps) {
   const { entry, busy, keyEntry, error, limitHint } = props;
   const t = useT();
   const { name, category, description, checkedAt, auth } = entry;
-  const waitsForBrowser = busy && auth === 'oauth';
+  const waitsForBrowser = isConnecting(props) && auth === 'oauth';
   const showsForm = keyEntry && !busy;
   return (
     <SettingsListRow
@@ -84,7 +85,7 @@ export function ConnectorCatalogRow(props: ConnectorCatalogRowProps) {
 function RowActions(props: ConnectorCatalogRowProps) {
   const { connector, busy, keyEntry, limitHint, controls, onAdd, onCancelConnect } = props;
   const t = useT();
-  if (busy) {
+  if (isConnecting(props)) {
     return (
       <>
         <Button size="sm" busy>
@@ -104,7 +105,7 @@ function RowActions(props: ConnectorCatalogRowProps) {
             {t('settings.connectors.status.connected')}
           </Badge>
         ) : (
-          <Button size="sm" onClick={onAdd}>
+          <Button size="sm" disabled={busy} onClick={onAdd}>
             {t('settings.connectors.retry')}
           </Button>
         )}
@@ -118,11 +119,19 @@ function RowActions(props: ConnectorCatalogRowProps) {
       size="sm"
       icon="plus"
       aria-label={`${t('common.add')}: ${props.entry.name}`}
-      disabled={limitHint !== undefined}
+      disabled={busy || limitHint !== undefined}
       title={limitHint}
       onClick={onAdd}
     >
       {t('common.add')}
     </Button>
   );
+}
+
+/** It is listed at once, on, and nothing is known of it until it is connected. */
+function isConnecting({
+  busy,
+  connector,
+}: Pick<ConnectorCatalogRowProps, 'busy' | 'connector'>): boolean {
+  return busy && connector?.enabled === true && connector.status === 'unknown';
 }

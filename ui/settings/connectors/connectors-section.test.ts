@@ -62,6 +62,26 @@ test('a key is asked for before a service is connected, and can be given up alon
   expect(await calls('connectConnector')).toEqual(['github,long-enough-key']);
 });
 
+test('a service that is being removed asks for no sign-in', async () => {
+  const linear = { id: 'linear', catalogId: 'linear', name: 'Linear', url: '', auth: 'oauth' };
+  const { page, button, row } = await openConnectors({
+    'settings.load': {
+      language: 'en',
+      connectors: [{ ...linear, enabled: true, status: 'connected' }],
+    },
+  });
+  await page.evaluate(`void host.hold('settings.disconnectConnector')`);
+  await button('Delete: Linear').click();
+  await button(/^Delete$/).click();
+  await button('Add: Linear').waitFor();
+  expect(await button('Add: Linear').isDisabled()).toBe(true);
+  expect(
+    await row('Linear')
+      .getByText(/Connecting|sign-in in your browser/)
+      .count(),
+  ).toBe(0);
+});
+
 test('what another application knows is imported but for what the user leaves out', async () => {
   const { page, button, row, calls } = await openConnectors({
     'settings.scanConnectorImports': SCAN,
