@@ -1,11 +1,13 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { openComponentPage } from '../../../test/support/window/component-page.ts';
 
-async function openTools() {
+async function openTools(script = '') {
   const fixture = new URL('task-tools-popover.fixture.tsx', import.meta.url);
   const opened = await openComponentPage(fixture);
   onTestFinished(() => opened[Symbol.asyncDispose]());
   const { page } = opened;
+  await page.waitForFunction('window.host');
+  await page.evaluate(script);
   await page.getByRole('button', { name: /^Agent settings: / }).click();
   const panel = page.getByRole('dialog', { name: 'Agent settings' });
   return {
@@ -57,4 +59,17 @@ test('a task may use all skills that are on, until one is left out', async () =>
   expect(await page.evaluate('host.app.store.get().draftSettings.tools.skills')).toEqual([
     'report',
   ]);
+});
+
+test('skills that can’t be read are not told to be none, and are managed in the settings', async () => {
+  const { page, panel } = await openTools(`host.answers['skills.list'] = new Error('Gone')`);
+  const skills = panel.getByRole('button', { name: /^Skills/ });
+  await panel.getByText('Something unexpected went wrong').waitFor();
+  expect(await skills.textContent()).toBe('Skills');
+  await skills.click();
+  await panel.getByText('Something unexpected went wrong').waitFor();
+  expect(await panel.getByText('No skills').count()).toBe(0);
+  await panel.getByRole('button', { name: 'Manage skills' }).click();
+  await panel.waitFor({ state: 'detached' });
+  expect(await page.evaluate('host.app.store.get().ui.settingsSection')).toBe('skills');
 });

@@ -44,7 +44,7 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
         list={list}
         onManage={() => {
           onClose();
-          app.openSettings(list.manage?.section);
+          app.openSettings(list.manage.section);
         }}
         onBack={() => onView(null)}
       />
@@ -56,6 +56,7 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
       {ids.map(id => (
         <div key={id} className="tools-list-button" data-list={id}>
           <ListButton list={lists[id]} onClick={() => onView(id)} />
+          {lists[id].failure}
         </div>
       ))}
     </section>
@@ -64,9 +65,10 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
 
 function ListButton({ list, onClick }: { readonly list: ToolList; readonly onClick: () => void }) {
   const t = useT();
-  const { icon, title, items, empty, isLoading, remark } = list;
+  const { icon, title, items, empty, failure, isLoading, remark } = list;
   const on = items.filter(({ checked }) => checked).length;
-  const count = items.length > 0 ? t('tools.countOf', { on, total: items.length }) : empty;
+  const none = failure ? undefined : empty;
+  const count = items.length > 0 ? t('tools.countOf', { on, total: items.length }) : none;
   return (
     <AgentSettingsNavButton icon={icon} label={title} onClick={onClick}>
       {isLoading ? '…' : [count, remark].filter(Boolean).join(' · ')}

@@ -23,10 +23,12 @@ export interface ToolList {
   readonly empty: string;
   readonly items: readonly ToolItem[];
   /** The page on which they are added and removed, and what its button is called. */
-  readonly manage?: { readonly label: string; readonly section: SettingsSectionId };
+  readonly manage: { readonly label: string; readonly section: SettingsSectionId };
   readonly isLoading?: boolean;
   /** What is wrong with the choice, in a few words. */
   readonly remark?: string | undefined;
   readonly notices?: ReactNode;
+  /** Why the items are not known. */
+  readonly failure?: ReactNode;
   onSwitch(ids: readonly string[], on: boolean): void;
 }

@@ -19,7 +19,7 @@ interface ToolsListPanelProps {
 
 /** One list of tools, to search and to switch, one by one or all that are shown. */
 export function ToolsListPanel({ list, onManage, onBack }: ToolsListPanelProps) {
-  const { icon, title, search, empty, manage, items, notices, isLoading, onSwitch } = list;
+  const { icon, title, search, empty, manage, items, notices, failure, isLoading, onSwitch } = list;
   const t = useT();
   const panel = useRef<HTMLDivElement>(null);
   const [query, setQuery] = useState('');
@@ -43,7 +43,7 @@ export function ToolsListPanel({ list, onManage, onBack }: ToolsListPanelProps) 
         />
         <h2>{title}</h2>
         {items.length > 0 && <span>{t('tools.countOf', { on, total: items.length })}</span>}
-        {manage && <IconButton icon="settings" size="sm" label={manage.label} onClick={onManage} />}
+        <IconButton icon="settings" size="sm" label={manage.label} onClick={onManage} />
       </div>
       {items.length > 0 && (
         <>
@@ -68,7 +68,8 @@ export function ToolsListPanel({ list, onManage, onBack }: ToolsListPanelProps) 
         </>
       )}
       {notices}
-      {items.length === 0 && !isLoading && <p>{empty}</p>}
+      {failure}
+      {items.length === 0 && !isLoading && !failure && <p>{empty}</p>}
       {items.length > 0 && shown.length === 0 && <p>{t('tools.nothingFound')}</p>}
       {shown.map(({ id, text: _, ...item }) => (
         <ToolToggleItem key={id} icon={icon} {...item} onChange={next => onSwitch([id], next)} />

@@ -24,6 +24,7 @@ export function useSkillList(tools: TaskTools, onChange: (tools: TaskTools) => v
     title: t('settings.skills'),
     search: t('tools.search.skills'),
     empty: t('tools.skills.empty'),
+    manage: { label: t('remote.capabilities.manageSkills'), section: 'skills' },
     isLoading: loaded.loading,
     items: skills.map(({ name, description, enabled }) => ({
       id: name,
@@ -34,36 +35,29 @@ export function useSkillList(tools: TaskTools, onChange: (tools: TaskTools) => v
       title: description,
     })),
     remark: isMissing ? t('tools.attention.selection') : undefined,
-    notices: (
-      <>
-        {isMissing && (
-          <Callout
-            tone="warn"
-            actions={
-              <Button
-                size="sm"
-                onClick={() => choose(chosen.filter(name => available.includes(name)))}
-              >
-                {t('remote.features.clearUnavailable')}
-              </Button>
-            }
-          >
-            {t('remote.capabilities.skillsMissing')}
-          </Callout>
-        )}
-        {loaded.error !== null && (
-          <Callout
-            tone="err"
-            actions={
-              <Button size="sm" onClick={loaded.reload}>
-                {t('common.retry')}
-              </Button>
-            }
-          >
-            {errorMessageText(t, loaded.error)}
-          </Callout>
-        )}
-      </>
+    notices: isMissing && (
+      <Callout
+        tone="warn"
+        actions={
+          <Button size="sm" onClick={() => choose(chosen.filter(name => available.includes(name)))}>
+            {t('remote.features.clearUnavailable')}
+          </Button>
+        }
+      >
+        {t('remote.capabilities.skillsMissing')}
+      </Callout>
+    ),
+    failure: loaded.error !== null && (
+      <Callout
+        tone="err"
+        actions={
+          <Button size="sm" onClick={loaded.reload}>
+            {t('common.retry')}
+          </Button>
+        }
+      >
+        {errorMessageText(t, loaded.error)}
+      </Callout>
     ),
     onSwitch: (ids, on) =>
       choose(on ? [...new Set([...chosen, ...ids])] : chosen.filter(name => !ids.includes(name))),
