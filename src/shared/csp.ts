@@ -13,7 +13,7 @@ export function contentSecurityPolicy({ devServer, nonce, meta = false }: Policy
     "default-src 'self'",
     `script-src 'self'${nonce ? ` 'nonce-${nonce}'` : ''}`,
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: tarn-file:",
+    "img-src 'self' data: blob: tarn-file: tarn-preview:",
     "frame-src 'self' tarn-file: tarn-preview: blob:",
     "font-src 'self'",
     "media-src 'self' data: blob: tarn-file: tarn-preview:",

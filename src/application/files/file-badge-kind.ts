@@ -1,5 +1,5 @@
 /** What a file is to a person, judged by its name: cards and icons say it. */
-import { documentFamily } from '../../domain/files/document-family.ts';
+import { documentFamily } from '../../domain/documents/document-family.ts';
 import { fileExtension } from '../../domain/files/file-names.ts';
 import { type PreviewKind, previewKind } from '../../domain/files/preview-kind.ts';
 import { highlightLanguageFor } from './file-texts.ts';

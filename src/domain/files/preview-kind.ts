@@ -1,5 +1,5 @@
 /** How the workspace shows a file, judged by its name alone. */
-import { documentFamily } from './document-family.ts';
+import { documentFamily } from '../documents/document-family.ts';
 import { fileExtension } from './file-names.ts';
 
 /** The largest text file that the file view reads whole or writes. */

@@ -14,6 +14,7 @@ import { LocalAgent } from './agent/local-agent.ts';
 import { createChats } from './chats/create-chats.ts';
 import { createConnectors } from './connectors/create-connectors.ts';
 import { createDesktopServices } from './create-desktop-services.ts';
+import { createDocumentPreviews } from './documents/create-document-previews.ts';
 import { createDocuments } from './documents/create-documents.ts';
 import { createFiles } from './files/create-files.ts';
 import { createHostServices } from './host-services/create-host-services.ts';
@@ -58,6 +59,7 @@ export function createServices(profile: Profile) {
   const memory = new MemoryService(userData, log);
   const skills = createSkills(profile);
   const documents = createDocuments(profile);
+  const documentPreviews = createDocumentPreviews({ ...base, documents });
 
   const companions = createCompanions({
     ...base,
@@ -103,6 +105,7 @@ export function createServices(profile: Profile) {
     memory,
     skills,
     documents,
+    documentPreviews,
     notifications,
     osPermissions,
     saveSettings,

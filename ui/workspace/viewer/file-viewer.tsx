@@ -78,7 +78,7 @@ function Viewer({
       <DiskNotes path={path} file={file} />
       <div className="file-viewer-body">
         {kind === 'document' ? (
-          <DocumentPreviewView path={path} />
+          <DocumentPreviewView path={path} version={shownVersion} hidden={hidden} />
         ) : kind === 'image' ? (
           <ImageView path={path} version={shownVersion} />
         ) : kind === 'pdf' ? (

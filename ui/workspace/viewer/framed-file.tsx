@@ -6,6 +6,7 @@ import { useApp } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
 import { LoadingBox } from '../../kit/loading-box.tsx';
 import { Unreadable } from './unreadable.tsx';
+import { useWhenShownAgain } from './use-when-shown-again.ts';
 
 interface FramedFileProps {
   readonly path: string;
@@ -27,6 +28,7 @@ export function FramedFile({ path, kind, version, hidden }: FramedFileProps) {
   useEffect(() => {
     if (!hidden) tryAgain();
   }, [hidden]);
+  useWhenShownAgain(hidden, () => address.error && address.reload());
   if (address.error) return <Unreadable path={path} retry={address.reload} />;
   if (!address.value) return <LoadingBox className="pane-empty" size={18} />;
   const frame = {

@@ -9,9 +9,16 @@ interface SheetTableProps {
   /** Over the numbers of the rows. */
   readonly rowHeading?: string;
   readonly note?: string | undefined;
+  /** Where it is what one of several tabs shows. */
+  readonly panel?: TabPanel | undefined;
 }
 
-export function SheetTable({ head, rows, rowHeading, note }: SheetTableProps) {
+export interface TabPanel {
+  readonly id: string;
+  readonly labelledBy: string;
+}
+
+export function SheetTable({ head, rows, rowHeading, note, panel }: SheetTableProps) {
   return (
     <div className="sheet selectable">
       {note && (
@@ -20,7 +27,7 @@ export function SheetTable({ head, rows, rowHeading, note }: SheetTableProps) {
         </p>
       )}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
-      <div className="sheet-scroll" tabIndex={0}>
+      <div className="sheet-scroll" tabIndex={0} {...panelAttributes(panel)}>
         <table>
           <thead>
             <tr>
@@ -45,5 +52,11 @@ export function SheetTable({ head, rows, rowHeading, note }: SheetTableProps) {
         </table>
       </div>
     </div>
+  );
+}
+
+export function panelAttributes(panel: TabPanel | undefined) {
+  return (
+    panel && ({ role: 'tabpanel', id: panel.id, 'aria-labelledby': panel.labelledBy } as const)
   );
 }

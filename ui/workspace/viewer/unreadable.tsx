@@ -7,15 +7,16 @@ import { PaneEmpty } from '../../kit/empty-state.tsx';
 interface UnreadableProps {
   readonly path: string;
   readonly retry: () => void;
+  readonly busy?: boolean;
 }
 
 /** A file that doesn't show here can be tried again, or seen elsewhere. */
-export function Unreadable({ path, retry }: UnreadableProps) {
+export function Unreadable({ path, retry, busy = false }: UnreadableProps) {
   const t = useT();
   return (
     <PaneEmpty icon="alertCircle" title={t('files.unreadable')}>
       <div className="viewer-actions">
-        <Button icon="refresh" onClick={retry}>
+        <Button icon="refresh" busy={busy} onClick={retry}>
           {t('common.retry')}
         </Button>
         <OpenElsewhere path={path} />

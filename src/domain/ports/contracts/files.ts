@@ -1,4 +1,5 @@
 import type { AttachmentRef } from '../../../shared/attachments.ts';
+import type { DocumentPreview } from '../../documents/document-preview.ts';
 import type {
   FoundFile,
   ListingEntry,
@@ -37,7 +38,8 @@ export interface FilesContract {
   saveText(name: string, text: string): string | null;
   /** The address at which a frame shows a web page with the files beside it, or a PDF file. */
   previewUrl(path: string): string;
-  documentPreview(path: string): unknown;
+  /** Made of an office document, whose format no page knows. */
+  documentPreview(path: string): DocumentPreview;
   widgetUrl(html: string): string;
 }
 

@@ -34,11 +34,19 @@ import { byPath, chatRoutes } from './file-routes.ts';
 
 type FileServices = Pick<
   PortContext,
-  'platform' | 'store' | 'settings' | 'access' | 'previews' | 'gates' | 'attachmentRegistry'
+  | 'platform'
+  | 'store'
+  | 'settings'
+  | 'access'
+  | 'previews'
+  | 'documentPreviews'
+  | 'gates'
+  | 'attachmentRegistry'
 >;
 
 export function filesMethods(services: FileServices): PortHandlers<'files'> {
-  const { platform, settings, access, previews, gates, attachmentRegistry } = services;
+  const { platform, settings, access, previews, documentPreviews, gates, attachmentRegistry } =
+    services;
   const byChat = chatRoutes(services);
   const saveTarget = saveTargetOf(platform);
 
@@ -166,7 +174,12 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
       const isPdf = fileExtension(path) === 'pdf';
       return framed(isPdf ? fileAddress(await resolve(path)) : await previews.open(hostPath(path)));
     }, serverFilesToCome),
-    'files.documentPreview': byPath(toCome('Showing documents'), serverFilesToCome),
+    'files.documentPreview': byPath(async path => {
+      const file = await resolve(path);
+      const preview = await (await documentPreviews.load()).preview(file);
+      const isFramed = preview.kind === 'pdf' || preview.kind === 'html';
+      return isFramed ? { ...preview, url: framed(preview.url) } : preview;
+    }, serverFilesToCome),
     'files.widgetUrl': async html => framed(previews.openWidget(html)),
   };
 
@@ -191,14 +204,6 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
     const folder = await workFolderOf(chatId);
     await mkdir(folder, { recursive: true });
     return access.resolve(folder);
-  }
-
-  /** A path that may not be used is refused all the same. */
-  function toCome(feature: string): (path: string) => Promise<never> {
-    return async path => {
-      await resolve(path);
-      throw notAvailable(feature);
-    };
   }
 }
 

@@ -78,6 +78,12 @@ export function trustedType(file: string): string | undefined {
   return fileExtension(file) === 'pdf' ? 'application/pdf' : previewType(file);
 }
 
+/** Our own windows show a picture among their own, and not in a frame. */
+export function trustedHeaders(type: string): Readonly<Record<string, string>> {
+  if (!type.startsWith('image/')) return PREVIEW_HEADERS;
+  return { ...PREVIEW_HEADERS, 'Cross-Origin-Resource-Policy': 'cross-origin' };
+}
+
 export function wholeAnswer(
   bytes: Uint8Array<ArrayBuffer>,
   headers: Readonly<Record<string, string>>,

@@ -13,6 +13,7 @@ import { log } from '../log/log.ts';
 import {
   PREVIEW_HEADERS,
   previewType,
+  trustedHeaders,
   trustedType,
   WIDGET_HEADERS,
   wholeAnswer,
@@ -157,7 +158,7 @@ export class Previews {
   async #trustedFile(token: string, asked: string): Promise<Response | undefined> {
     const type = trustedType(asked);
     const file = type && (await fileDirectlyIn(this.#trusted.get(token), asked));
-    return file ? streamChecked(file, type, PREVIEW_HEADERS, [dirname(file)]) : undefined;
+    return file ? streamChecked(file, type, trustedHeaders(type), [dirname(file)]) : undefined;
   }
 
   async #fileOfRoot(token: string, asked: string): Promise<Response | undefined> {
