@@ -23,6 +23,7 @@ const scripted = await startScriptedWindow({
     disk[path] = text;
   },
   'files.previewUrl': 'about:blank',
+  'files.documentPreview': { kind: 'none', reason: 'preparing' },
 });
 
 let refresh = () => {};

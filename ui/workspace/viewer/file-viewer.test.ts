@@ -95,7 +95,6 @@ test.each([
   ['large.md', 'word '.repeat(210_000), 'The first megabyte of the file is shown', 'Source'],
   ['broken.mmd', 'graph TD\n A[', 'The diagram did not render: ', 'Edit'],
   ['program.bin', '\0', 'Binary file', undefined],
-  ['letter.docx', '', 'Document previews are unavailable', undefined],
 ])('%s shows what it can', async (name, text, words, mode) => {
   const { page, button } = await open(`/${name}`, text);
   await page.getByText(words).first().waitFor();

@@ -98,7 +98,8 @@ function SheetTabs({ id, panel, names, active, onSelect }: SheetTabsProps) {
     >
       {names.map((name, index) => (
         <button
-          key={index}
+          // By its name, so that it keeps the focus when sheets come or go before it.
+          key={names.indexOf(name) === index ? name : index}
           id={`${id}${index}`}
           type="button"
           role="tab"
