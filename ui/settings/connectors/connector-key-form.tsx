@@ -21,9 +21,10 @@ export function ConnectorKeyForm({ entry, disabled, onSubmit, onClose }: Connect
 
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
-    const apiKey = new FormData(event.currentTarget).get('apiKey');
+    // Keys are pasted, often with a blank around them, and hold none themselves.
+    const apiKey = String(new FormData(event.currentTarget).get('apiKey')).trim();
     event.currentTarget.reset();
-    onSubmit(typeof apiKey === 'string' && apiKey !== '' ? apiKey : undefined);
+    onSubmit(apiKey === '' ? undefined : apiKey);
   };
   const close = () => {
     form.current?.reset();

@@ -56,7 +56,7 @@ test('a key is asked for before a service is connected, and can be given up alon
   await key.fill('short');
   await key.press('Enter');
   expect(await calls('connectConnector')).toEqual([]);
-  await key.fill('long-enough-key');
+  await key.fill('long-enough-key ');
   await key.press('Enter');
   await row('GitHub').getByText('Connected').waitFor();
   expect(await calls('connectConnector')).toEqual(['github,long-enough-key']);
