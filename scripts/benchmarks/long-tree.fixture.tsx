@@ -1,7 +1,7 @@
 /** The tree of 20,000 files in ten open folders, and their names as a text, in a pane that scrolls. */
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { EMPTY_CHANGE_INDEX } from '../../src/application/workspace/change-index.ts';
+import { EMPTY_CHANGE_INDEX } from '../../src/application/workspace/changes/change-index.ts';
 import { FileTree } from '../../src/application/workspace/file-tree.ts';
 import type { ListingEntry } from '../../src/domain/files/file-listings.ts';
 import { silentApp } from '../../test/support/window/silent-app.ts';

@@ -1,4 +1,4 @@
-import { GIT_STATUS_LETTER } from '../../../src/application/workspace/change-index.ts';
+import { GIT_STATUS_LETTER } from '../../../src/application/workspace/changes/change-index.ts';
 import type { ChangeStatus } from '../../../src/domain/git/repository-changes.ts';
 import { useT } from '../../app/use-t.ts';
 import './change-status.css';

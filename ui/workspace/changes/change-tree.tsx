@@ -5,7 +5,7 @@ import {
   type ChangedFile,
   type ChangedFolder,
   type ChangeTreeNode,
-} from '../../../src/application/workspace/change-tree.ts';
+} from '../../../src/application/workspace/changes/change-tree.ts';
 import type { FileChange } from '../../../src/domain/git/repository-changes.ts';
 import { useT } from '../../app/use-t.ts';
 import { ChangeCount } from '../../chats/journal/change-count.tsx';

@@ -1,4 +1,4 @@
-import { GIT_STATUS_LETTER } from '../../../src/application/workspace/change-index.ts';
+import { GIT_STATUS_LETTER } from '../../../src/application/workspace/changes/change-index.ts';
 import type { FileTreeEntry, FileTreeRoot } from '../../../src/application/workspace/file-tree.ts';
 import type { ChangeStatus } from '../../../src/domain/git/repository-changes.ts';
 import { isRemoteWorkspacePath } from '../../../src/domain/servers/remote-workspace-path.ts';

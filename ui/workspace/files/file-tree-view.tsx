@@ -8,8 +8,8 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { formatBytes } from '../../../src/application/texts/formats.ts';
-import type { ChangeIndex } from '../../../src/application/workspace/change-index.ts';
-import { changeKey } from '../../../src/application/workspace/change-index.ts';
+import type { ChangeIndex } from '../../../src/application/workspace/changes/change-index.ts';
+import { changeKey } from '../../../src/application/workspace/changes/change-index.ts';
 import type {
   FileTree,
   FileTreeEntry,

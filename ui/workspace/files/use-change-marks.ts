@@ -2,7 +2,7 @@ import {
   buildChangeIndex,
   type ChangeIndex,
   EMPTY_CHANGE_INDEX,
-} from '../../../src/application/workspace/change-index.ts';
+} from '../../../src/application/workspace/changes/change-index.ts';
 import type { PaneRoot } from '../../../src/application/workspace/changes/pane-root.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { remoteWorkspacePath } from '../../domain/servers/remote-workspace-path.ts';
+import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
 import { buildChangeIndex, changeKey } from './change-index.ts';
 import { buildChangeTree } from './change-tree.ts';
 

@@ -1,8 +1,8 @@
 /** Which files and folders of the tree hold changes that git knows of. */
-import type { ChangeStatus, RepositoryChanges } from '../../domain/git/repository-changes.ts';
-import { isRemoteWorkspacePath } from '../../domain/servers/remote-workspace-path.ts';
-import { withoutTrailing } from '../../shared/plain-text.ts';
-import { pathKeyFor } from '../files/workspace-paths.ts';
+import type { ChangeStatus, RepositoryChanges } from '../../../domain/git/repository-changes.ts';
+import { isRemoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
+import { withoutTrailing } from '../../../shared/plain-text.ts';
+import { pathKeyFor } from '../../files/workspace-paths.ts';
 
 export interface ChangeIndex {
   /** By the keys of their paths, which `changeKey` makes. */
