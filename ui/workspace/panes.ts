@@ -6,11 +6,7 @@ import { type ComponentType, lazy } from 'react';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import type { WorkspaceTab } from '../../src/application/workspace/workspace-tabs.ts';
 import type { IconName } from '../kit/icon-paths.ts';
-
-export interface PaneProps {
-  /** False while another pane is shown, or none: what was shown once stays mounted. */
-  readonly active: boolean;
-}
+import type { PaneProps } from './pane-props.ts';
 
 export interface WorkspacePane {
   readonly label: TextKey;
@@ -31,6 +27,11 @@ export const WORKSPACE_PANES: { readonly [Tab in WorkspaceTab]?: WorkspacePane }
     label: 'workspace.changes',
     icon: 'gitBranch',
     Pane: lazy(() => import('./changes/changes-pane.tsx')),
+  },
+  terminal: {
+    label: 'workspace.terminal',
+    icon: 'terminal',
+    Pane: lazy(() => import('./terminal/terminal-pane.tsx')),
   },
   results: {
     label: 'workspace.results',

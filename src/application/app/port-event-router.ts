@@ -64,6 +64,9 @@ export class PortEventRouter {
       ports.agent.subscribe(event => this.#onAgent(event)),
       ports.scheduled.subscribe(event => this.#onScheduled(event)),
       ports.notify.subscribe(chatId => this.#onNotificationClicked(chatId)),
+      ports.terminals.subscribe(event => {
+        if (event.type === 'opened') this.#onTerminalOpened(event.chatId);
+      }),
       ports.decisions.subscribe(decisions => this.#replace('decisions', decisions)),
     ];
   }
@@ -145,6 +148,17 @@ export class PortEventRouter {
   #onNotificationClicked(chatId: string): void {
     this.#core.patchUi({ settingsOpen: false });
     this.#core.selectChat(chatId);
+  }
+
+  /** By an agent, who wants the user to see it. */
+  #onTerminalOpened(chatId: string): void {
+    if (chatId !== this.#core.store.get().activeChatId) return;
+    this.#core.patchUi({
+      workspaceOpen: true,
+      workspaceTab: 'terminal',
+      view: 'task',
+      projectPath: null,
+    });
   }
 
   #onScheduled(event: ScheduledEvent): void {

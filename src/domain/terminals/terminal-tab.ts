@@ -10,6 +10,6 @@ export interface TerminalTab {
 
 export type TerminalEvent =
   | { readonly type: 'data'; readonly id: string; readonly data: string }
-  | { readonly type: 'exit'; readonly id: string; readonly code: number }
+  | { readonly type: 'exit'; readonly id: string; readonly code: number | null }
   /** The chat's agent opened it: the user has to see it. */
   | { readonly type: 'opened'; readonly id: string; readonly chatId: string };

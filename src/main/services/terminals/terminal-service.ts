@@ -53,14 +53,15 @@ export class TerminalService {
   }
 
   list(chatId: string): readonly TerminalTab[] {
-    return [...this.#sessions.values()]
-      .filter(session => session.chatId === chatId)
-      .map(({ id, backlog, exitOrder }) => ({
-        id,
-        chatId,
-        backlog: backlog.text,
-        exited: exitOrder > 0,
-      }));
+    const sessions = [...this.#sessions.values()].filter(session => session.chatId === chatId);
+    // What a backlog holds must not be told again after it.
+    for (const session of sessions) this.#flush(session);
+    return sessions.map(({ id, backlog, exitOrder }) => ({
+      id,
+      chatId,
+      backlog: backlog.text,
+      exited: exitOrder > 0,
+    }));
   }
 
   open(chatId: string, cols: number, rows: number): Promise<TerminalTab> {
