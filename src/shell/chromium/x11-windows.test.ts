@@ -181,6 +181,27 @@ test.each([
   await expect.poll(() => evaluate(window, seen)).toEqual([layout + layout, true]);
 });
 
+test('keys choose from the menu and change the size of the page, also in Russian', async () => {
+  await promisify(execFile)('setxkbmap', ['ru']);
+  let chosen = 0;
+  const size = (action: 'zoom-in' | 'actual-size') =>
+    ({ kind: 'standard', label: '', action }) as const;
+  const run = () => {
+    chosen += 1;
+  };
+  running.shell.setMenu([
+    { kind: 'command', label: 'New', shortcut: 'CmdOrCtrl+Alt+N', run },
+    { kind: 'menu', label: 'View', items: [size('zoom-in'), size('actual-size')] },
+  ]);
+  const [control, alt, n, equals, zero] = [37, 64, 57, 21, 19];
+  await xdotool('key', `${control}+${n}`, `${control}+${alt}+${n}`);
+  await expect.poll(() => chosen).toBe(1);
+  await xdotool('key', `${control}+${equals}`);
+  await expect.poll(() => evaluate(window, 'devicePixelRatio')).toBeCloseTo(1.1);
+  await xdotool('key', `${control}+${zero}`);
+  await expect.poll(() => evaluate(window, 'devicePixelRatio')).toBe(1);
+});
+
 test('the window manager cannot close it against the will of the application', async () => {
   await xdotool('key', 'alt+F4');
   await expect.poll(() => closeRequests).toBe(1);
