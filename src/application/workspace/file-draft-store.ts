@@ -24,6 +24,7 @@ interface RunningSave {
 export class FileDraftStore {
   readonly #drafts = new Map<string, FileDraft>();
   readonly #saves = new Map<string, RunningSave>();
+  readonly #endedSaves = new Map<string, number>();
   readonly #changes = new Emitter<void>();
 
   get(path: string): FileDraft | undefined {
@@ -36,6 +37,11 @@ export class FileDraftStore {
 
   paths(): readonly string[] {
     return [...this.#drafts.keys()];
+  }
+
+  /** Another number means that the file may have been written since, by whichever view of it. */
+  savesOf(path: string): number {
+    return this.#endedSaves.get(path) ?? 0;
   }
 
   subscribe = (listener: () => void): (() => void) => this.#changes.subscribe(listener);
@@ -66,7 +72,13 @@ export class FileDraftStore {
     if (this.#saves.has(path)) throw new VerdalError('file-save-in-progress');
     const save: RunningSave = { latest: draft };
     this.#saves.set(path, save);
-    const end = () => this.#saves.get(path) === save && this.#saves.delete(path);
+    const end = () => {
+      if (this.#saves.get(path) !== save) return false;
+      this.#saves.delete(path);
+      this.#endedSaves.set(path, this.savesOf(path) + 1);
+      this.#changes.emit();
+      return true;
+    };
     return {
       saved: () => {
         if (end() && save.latest) this.set(path, { text: save.latest.text, base: draft.text });

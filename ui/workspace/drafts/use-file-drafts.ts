@@ -21,6 +21,12 @@ export function useHasFileDraft(path: string): boolean {
   return useSyncExternalStore(store.subscribe, () => store.has(path));
 }
 
+/** Another number means that the file may have been written from this window since. */
+export function useFileSaves(path: string): number {
+  const store = useFileDraftStore();
+  return useSyncExternalStore(store.subscribe, () => store.savesOf(path));
+}
+
 /** Those of the paths that have unsaved edits: the same list as long as they are the same ones. */
 export function useDraftedPaths(paths: readonly string[]): readonly string[] {
   const store = useFileDraftStore();

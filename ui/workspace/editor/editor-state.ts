@@ -7,7 +7,7 @@ import {
   indentOnInput,
   indentUnit,
 } from '@codemirror/language';
-import { highlightSelectionMatches, searchKeymap } from '@codemirror/search';
+import { gotoLine, highlightSelectionMatches, searchKeymap } from '@codemirror/search';
 import { EditorState, type Extension } from '@codemirror/state';
 import {
   drawSelection,
@@ -45,7 +45,7 @@ export function editorState(text: string, events: EditorEvents): EditorState {
       keymap.of([
         ...closeBracketsKeymap,
         ...defaultKeymap,
-        ...searchKeymap,
+        ...SEARCH_KEYS,
         ...historyKeymap,
         ...foldKeymap,
         indentWithTab,
@@ -63,6 +63,9 @@ export function editorState(text: string, events: EditorEvents): EditorState {
     ],
   });
 }
+
+/** Its question for a line is asked in English only, and in a look of its own. */
+const SEARCH_KEYS = searchKeymap.filter(({ run }) => run !== gotoLine);
 
 /** A lone carriage return is a character of its line: read as a line break, it would be saved as one. */
 const LINE_FEEDS: Extension = [

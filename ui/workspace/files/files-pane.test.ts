@@ -132,3 +132,24 @@ test('the thirteenth file asks before it takes the place of one with unsaved edi
   await expect.poll(async () => (await tabs()).at(-1)).toBe('22.txt');
   expect((await tabs())[0]).toBe('11.txt');
 });
+
+test('a line that was found is shown once, and not when the file is opened again', async () => {
+  const { page, row, button } = await openFiles(['/w/a.md']);
+  await page.evaluate(() => {
+    const matches = [{ line: 1, text: 'text', ranges: [[0, 4]] }];
+    scripted.answers['files.searchText'] = {
+      files: [{ path: '/w/a.md', matches }],
+      truncated: false,
+    };
+  });
+  await page.getByRole('radio', { name: 'Search' }).click();
+  await page.keyboard.type('text');
+  await page.getByTitle('Line 1').click();
+  await page.locator('.cm-content:focus').waitFor();
+
+  await button('Close a.md').click();
+  await page.getByRole('radio', { name: 'Files' }).click();
+  await row('a.md').click();
+  await button('Edit').waitFor();
+  expect(await page.locator('.cm-content').count()).toBe(0);
+});

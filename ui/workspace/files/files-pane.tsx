@@ -72,6 +72,7 @@ function Files({ active, roots }: FilesProps) {
   const { guard, element } = useDiscardGuard();
   const [isFileShown, showFile] = useState(true);
   const [reveal, setReveal] = useState<Reveal>();
+  const reveals = useRef(0);
 
   const openFile = useLatest((path: string, line?: number) => {
     const [oldest] = open.tabs;
@@ -79,9 +80,9 @@ function Files({ active, roots }: FilesProps) {
     guard(needsRoom && oldest !== undefined ? [oldest] : [], () => {
       openFiles.openFileTab(chatKey, path);
       showFile(true);
-      if (line !== undefined) {
-        setReveal(last => ({ path, line, nonce: (last?.nonce ?? 0) + 1 }));
-      }
+      // A file that is opened anew without a line must not begin with one from before.
+      reveals.current += 1;
+      setReveal(line === undefined ? undefined : { path, line, nonce: reveals.current });
     });
   });
   useFileRequest(chatKey, openFile);

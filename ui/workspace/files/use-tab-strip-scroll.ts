@@ -5,8 +5,9 @@ export function useTabStripScroll(active: string | null) {
   const ref = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (active === null) return;
-    const tab = ref.current?.querySelector('[role="tab"][aria-selected="true"]');
-    tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    const name = ref.current?.querySelector('[role="tab"][aria-selected="true"]');
+    // With the button that closes it.
+    name?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [active]);
   const onWheel = ({ currentTarget, deltaX, deltaY }: WheelEvent<HTMLElement>) => {
     if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY;

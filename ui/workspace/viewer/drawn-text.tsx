@@ -1,15 +1,11 @@
 import { lazy } from 'react';
-import { formatBytes } from '../../../src/application/texts/formats.ts';
-import { fileExtension, lastSegment } from '../../../src/domain/files/file-names.ts';
-import { useT } from '../../app/use-t.ts';
-import { PaneEmpty } from '../../kit/empty-state.tsx';
+import { fileExtension } from '../../../src/domain/files/file-names.ts';
 import { LoadingBox } from '../../kit/loading-box.tsx';
 import { Suspended } from '../../routes/lazy-views.tsx';
 import { MermaidView } from '../diagrams/mermaid-view.tsx';
-import { svgAddress } from '../diagrams/svg-address.ts';
 import { FramedFile } from './framed-file.tsx';
 import { MarkdownDocument } from './markdown-document.tsx';
-import { Picture } from './picture.tsx';
+import { SvgView } from './svg-view.tsx';
 import type { FileText } from './use-file-text.ts';
 import type { DrawnKind } from './viewer-kinds.ts';
 
@@ -27,8 +23,7 @@ export function DrawnText({ path, kind, file, hidden }: DrawnTextProps) {
   const { text, content, contentVersion } = file;
   switch (kind) {
     case 'svg':
-      if (content?.kind === 'text' && content.truncated) return <CutDrawing size={content.size} />;
-      return <Picture address={svgAddress(text)} name={lastSegment(path)} />;
+      return <SvgView path={path} text={text} content={content} />;
     case 'html':
       return <FramedFile path={path} kind="html" version={contentVersion} hidden={hidden} />;
     case 'markdown':
@@ -50,15 +45,4 @@ export function DrawnText({ path, kind, file, hidden }: DrawnTextProps) {
         </Suspended>
       );
   }
-}
-
-function CutDrawing({ size }: { readonly size: number }) {
-  const t = useT();
-  return (
-    <PaneEmpty
-      icon="fileImage"
-      title={t('files.unreadable')}
-      hint={formatBytes(size, t.language)}
-    />
-  );
 }

@@ -65,6 +65,21 @@ test('a text that somebody else has changed is replaced only by a user who knows
   expect(await button('Save').count()).toBe(0);
 });
 
+test('a text that was saved in another view of the file is shown here as well', async () => {
+  const { page, editor } = await open('/a.txt', 'old');
+  await expect.poll(() => editor.innerText()).toBe('old');
+  await page.evaluate(() => {
+    const drafts = viewer.scripted.app.fileDraftStoreFor();
+    const draft = { text: 'new', base: 'old' };
+    drafts.set('/a.txt', draft);
+    const save = drafts.beginSave('/a.txt', draft);
+    viewer.disk['/a.txt'] = 'new';
+    save.saved();
+  });
+  await expect.poll(() => editor.innerText()).toBe('new');
+  expect(await page.getByText('The file changed on disk').count()).toBe(0);
+});
+
 test('a failed save keeps the edits and says why', async () => {
   const { page, type, button, editor } = await open('/a.txt', '');
   await page.evaluate(() => {
@@ -94,6 +109,7 @@ test.each([
   ['notes.md', `# Notes\n${EVIL}`, EVIL, 'Edit'],
   ['large.md', 'word '.repeat(210_000), 'The first megabyte of the file is shown', 'Source'],
   ['broken.mmd', 'graph TD\n A[', 'The diagram did not render: ', 'Edit'],
+  ['broken.svg', '<svg', 'Could not read it', 'Edit'],
   ['program.bin', '\0', 'Binary file', undefined],
 ])('%s shows what it can', async (name, text, words, mode) => {
   const { page, button } = await open(`/${name}`, text);

@@ -9,7 +9,7 @@ import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
 import { useT } from '../../app/use-t.ts';
-import { useFileDraft, useFileDraftStore } from '../drafts/use-file-drafts.ts';
+import { useFileDraft, useFileDraftStore, useFileSaves } from '../drafts/use-file-drafts.ts';
 
 interface FileTextOptions {
   /** Another number reads the file again. */
@@ -42,7 +42,7 @@ export interface FileText {
 interface KnownContent {
   readonly content: TextRead;
   readonly version: number;
-  /** How many writes had begun when it was read. */
+  /** How many saves of the file had ended when it was read. */
   readonly revision: number;
 }
 
@@ -53,12 +53,13 @@ export function useFileText(path: string, options: FileTextOptions): FileText {
   const drafts = useFileDraftStore();
   const draft = useFileDraft(path);
   const mounted = useMounted();
-  const [revision, setRevision] = useState(0);
+  /** Also those of another view of the file, which leave this one with an old text. */
+  const revision = useFileSaves(path);
   const [saving, setSaving] = useState(false);
   const running = useRef(false);
   /** What a save found or left on disk, which is newer than what was read before it. */
   const [told, setTold] = useState<KnownContent | null>(null);
-  const isTold = told?.version === version;
+  const isTold = told?.version === version && told.revision === revision;
 
   const read = useResource(
     isText ? async () => ({ content: await ports.workspace.read(path), version, revision }) : null,
@@ -100,7 +101,6 @@ export function useFileText(path: string, options: FileTextOptions): FileText {
     } finally {
       fileSave?.finish();
       running.current = false;
-      setRevision(revision + 1);
       setSaving(false);
     }
   };
