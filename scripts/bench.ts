@@ -67,6 +67,8 @@ const benchmarks: readonly Benchmark[] = [
   openArchive,
 ];
 
+// Also where the pages are built already: React is several times slower while it checks for mistakes.
+process.env.NODE_ENV = 'production';
 await buildPages();
 const virtual = await startVirtualDisplay();
 process.env.DISPLAY = virtual.display;

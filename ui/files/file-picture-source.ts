@@ -20,11 +20,13 @@ export const filePictures = {
 
 async function load(): Promise<void> {
   const { FILE_PICTURES } = await import('./file-pictures.ts');
+  const pictureOf = (name: FileIconName) =>
+    new Blob([FILE_PICTURES[name]], { type: 'image/svg+xml' });
   const addresses = new Map<string, string>();
   addressOf = name => {
     if (!name) return undefined;
-    const address =
-      addresses.get(name) ?? `data:image/svg+xml,${encodeURIComponent(FILE_PICTURES[name])}`;
+    // One address for all files of a kind, so that the browser reads and draws the picture once.
+    const address = addresses.get(name) ?? URL.createObjectURL(pictureOf(name));
     addresses.set(name, address);
     return address;
   };

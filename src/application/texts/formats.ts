@@ -15,6 +15,7 @@ const COUNT_UNITS = {
 } as const;
 const DAY: Intl.DateTimeFormatOptions = { day: 'numeric', month: 'short' };
 
+const roundedFormats = new Map<string, Intl.NumberFormat>();
 const moneyFormats: Partial<Record<UiLanguage, Intl.NumberFormat>> = {};
 
 export function moneyFormat(language: UiLanguage): Intl.NumberFormat {
@@ -92,7 +93,13 @@ export function collapseDoubleDots(text: string): string {
 }
 
 function rounded(value: number, digits: number, language: UiLanguage): string {
-  return value.toLocaleString(uiLocale(language), { maximumFractionDigits: digits });
+  // Making a format takes much longer than using it, and long lists of files use many.
+  const key = `${language} ${digits}`;
+  const format =
+    roundedFormats.get(key) ??
+    new Intl.NumberFormat(uiLocale(language), { maximumFractionDigits: digits });
+  roundedFormats.set(key, format);
+  return format.format(value);
 }
 
 /** In the two largest units: "1m 15s", "1h 1m". */

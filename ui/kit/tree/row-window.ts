@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 
 /** The window moves by so many rows at a time, and reaches as far beyond the screen. */
-const STRIDE = 16;
+const STRIDE = 8;
 
 interface RowWindow {
   readonly from: number;
@@ -12,7 +12,7 @@ interface RowWindow {
 
 /** The list is as high as all of its rows together. */
 export function useRowWindow(list: RefObject<HTMLElement | null>, count: number): RowWindow {
-  const [shown, setShown] = useState<RowWindow>({ from: 0, to: 4 * STRIDE });
+  const [shown, setShown] = useState<RowWindow>({ from: 0, to: 6 * STRIDE });
 
   useEffect(() => {
     const element = list.current;
