@@ -38,7 +38,6 @@ const [file = '', size, sha512 = '', signature = ''] = process.argv.slice(2);
 const offered: SignedPackage = { name: basename(file), size: Number(size), sha512, signature };
 
 const kind = updateKind(offered, { key: UPDATE_KEY, version, arch: process.arch });
-await applicationEnded();
 const folder = await mkdtemp(join(tmpdir(), 'tarn-verdal-update-'));
 try {
   // What is no plain file has no end.
@@ -46,6 +45,8 @@ try {
   const copy = join(folder, offered.name);
   await copyFile(file, copy);
   await assertContents(copy, offered);
+  // Only now: nobody starts it again while a large package is copied.
+  await applicationEnded();
   // Whoever starts the application meanwhile waits for the new one.
   const words = ['--timeout', `${PATIENCE_S}`, LOCK, ...INSTALL[kind], copy];
   const { status, error } = spawnSync('flock', words, {

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { chat } from '../../../../test/support/records/chat-records.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { DONE_PROGRESS, NEW_PROGRESS } from '../../../domain/onboarding/onboarding.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
@@ -21,6 +22,13 @@ test('a fresh profile begins with the first steps and stores no document', () =>
     settingsVersion: 1,
     taskDefaultsVersion: 6,
   });
+});
+
+test('whoever has chats from before there were first steps is not held up by them', () => {
+  const { store, platform } = startedWith({});
+  store.putChat(chat('a'), null);
+  store.setSetting('onboarding', null);
+  expect(createSettings(platform, store).onboardingLoad()).toEqual(DONE_PROGRESS);
 });
 
 const isolated = {

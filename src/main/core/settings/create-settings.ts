@@ -87,10 +87,10 @@ function storedSettings(store: Store): LiveSettings {
   return doc;
 }
 
-/** Whoever has settings already has found their way without the first steps. */
+/** Whoever has settings or chats already has found their way without the first steps. */
 function beginOnboarding(doc: LiveSettings, store: Store): void {
   if (normalizeProgress(store.getSetting('onboarding', null))) return;
-  const existingUser = Object.keys(doc).length > 0;
+  const existingUser = Object.keys(doc).length > 0 || store.listChats().length > 0;
   store.setSetting('onboarding', existingUser ? DONE_PROGRESS : NEW_PROGRESS);
 }
 

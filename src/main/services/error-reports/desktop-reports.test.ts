@@ -6,11 +6,13 @@ import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { Store } from '../store/store.ts';
 import { type ReportOptions, startDesktopReports } from './desktop-reports.ts';
 
-const STACK = `TypeError: secret words
+const MESSAGE = `secret words
+    at secretOfIvan (/home/ivan/salaries.js:1:2)`;
+const STACK = `TypeError: ${MESSAGE}
     at async Chat.send (http://tarn-verdal.localhost/assets/main.js:1:20)
     at ${homedir()}/notes/secret words.js:3:4
     at file:///opt/tarn%20verdal/src/main/main.ts:5:6`;
-const REPORT = { kind: 'error', name: 'TypeError', message: 'secret words', stack: STACK };
+const REPORT = { kind: 'error', name: 'TypeError', message: MESSAGE, stack: STACK };
 
 /** An endpoint of error reports on this computer, and an application that knows it. */
 async function reporting(changes: Partial<ReportOptions> = {}, stored: object = {}) {
@@ -63,7 +65,7 @@ test('a report names the kind of error and places in our code, and nothing in wo
       ],
     },
   });
-  expect(received[0]).not.toMatch(/secret|words|notes/);
+  expect(received[0]).not.toMatch(/secret|words|notes|ivan/i);
   expect(received[0]).not.toContain(homedir());
 });
 

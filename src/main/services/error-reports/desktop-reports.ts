@@ -38,10 +38,14 @@ export interface DesktopReports {
 /** A name that is anything else may have been made of what the user wrote. */
 const ERROR_NAME = /^(?:Non-Error )?[\w$.]{1,100}$/;
 
+/** Something that was thrown and is no error. */
+const UNKNOWN = { name: 'Error', message: '', stack: '' };
+
 const INACTIVE: DesktopReports = { active: false, renderer() {}, async main() {} };
 
 interface Failure {
   readonly name: string;
+  readonly message: string;
   readonly stack: string;
   readonly tags: Readonly<Record<string, string>>;
   readonly componentStack?: string | undefined;
@@ -88,7 +92,7 @@ export function startDesktopReports(options: ReportOptions): DesktopReports {
     if (isRecord(scrubbed)) await client.send(scrubbed);
   }
 
-  const capture = ({ name, stack, tags, componentStack }: Failure) =>
+  const capture = ({ name, message, stack, tags, componentStack }: Failure) =>
     send({
       level: 'error',
       tags,
@@ -96,7 +100,10 @@ export function startDesktopReports(options: ReportOptions): DesktopReports {
         values: [
           {
             type: ERROR_NAME.test(name) ? name : 'Error',
-            stacktrace: { frames: stackFrames(stack, options.applicationFolder) },
+            // The message comes first in it, and may repeat a stack of the user's own code.
+            stacktrace: {
+              frames: stackFrames(stack.replace(message, ''), options.applicationFolder),
+            },
           },
         ],
       },
@@ -112,15 +119,15 @@ export function startDesktopReports(options: ReportOptions): DesktopReports {
   }
   return {
     active: true,
-    renderer({ kind, name, stack, componentStack }) {
+    renderer({ kind, name, message, stack, componentStack }) {
       if (!isOn() || !mayWindowReport()) return;
       const tags = { 'event.process': 'renderer', 'renderer.kind': kind };
-      void capture({ name, stack, tags, componentStack });
+      void capture({ name, message, stack, tags, componentStack });
     },
     async main(error) {
       if (!mayProcessReport()) return;
-      const { name, stack } = error instanceof Error ? error : { name: 'Error', stack: '' };
-      await capture({ name, stack: stack ?? '', tags: { 'event.process': 'browser' } });
+      const { name, message, stack = '' } = error instanceof Error ? error : UNKNOWN;
+      await capture({ name, message, stack, tags: { 'event.process': 'browser' } });
     },
   };
 }
