@@ -4,20 +4,22 @@
  * `install-update.ts FILE SIZE SHA512 SIGNATURE`
  */
 import { spawnSync } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
-import { copyFile, mkdtemp, rm } from 'node:fs/promises';
+import { constants, createWriteStream, readdirSync, readFileSync } from 'node:fs';
+import { mkdtemp, open, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { LinuxPackage } from '../../domain/updates/release-feed.ts';
 import { UPDATE_KEY } from '../../shared/build-settings.ts';
 import {
   assertContents,
-  assertSize,
   type SignedPackage,
   updateKind,
 } from '../services/updates/signed-package.ts';
 import { applicationFolder, version } from './application-build.ts';
+
+const { O_RDONLY, O_NOFOLLOW, O_NONBLOCK } = constants;
 
 /** How long the application may take to end. */
 const PATIENCE_S = 60;
@@ -40,10 +42,8 @@ const offered: SignedPackage = { name: basename(file), size: Number(size), sha51
 const kind = updateKind(offered, { key: UPDATE_KEY, version, arch: process.arch });
 const folder = await mkdtemp(join(tmpdir(), 'tarn-verdal-update-'));
 try {
-  // What is no plain file has no end.
-  await assertSize(file, offered);
   const copy = join(folder, offered.name);
-  await copyFile(file, copy);
+  await copyTo(copy);
   await assertContents(copy, offered);
   // Only now: nobody starts it again while a large package is copied.
   await applicationEnded();
@@ -57,6 +57,12 @@ try {
   process.exitCode = status ?? 1;
 } finally {
   await rm(folder, { recursive: true, force: true });
+}
+
+/** A link could lead to what the user may not read, and what is no plain file has no end. */
+async function copyTo(copy: string): Promise<void> {
+  const source = await open(file, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+  await pipeline(source.createReadStream({ end: offered.size }), createWriteStream(copy));
 }
 
 /** An application whose files are replaced while it runs would fail at whatever it loads next. */

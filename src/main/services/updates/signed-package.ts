@@ -57,15 +57,11 @@ export function updateKind(offered: SignedPackage, installed: Installed): LinuxP
   return ext;
 }
 
-export async function assertSize(file: string, expected: PackageFacts): Promise<void> {
+export async function assertContents(file: string, expected: PackageFacts): Promise<void> {
   const { size } = await stat(file);
   if (size !== expected.size) {
     throw new Error(`${expected.name} has ${size} bytes instead of ${expected.size}`);
   }
-}
-
-export async function assertContents(file: string, expected: PackageFacts): Promise<void> {
-  await assertSize(file, expected);
   if ((await sha512Of(file)) !== expected.sha512) {
     throw new Error(`${expected.name} is not what its maker has signed`);
   }
