@@ -1,4 +1,5 @@
 /** What this application is, and who makes it. */
+import { shownReleaseVersion } from '../../../src/domain/updates/release-version.ts';
 import { PRODUCT_URL } from '../../../src/shared/build-settings.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
@@ -39,7 +40,7 @@ function Product() {
         {/* Another computer may run another version. */}
         {!app.capabilities.controlled && (
           <span className="about-version">
-            {t('settings.about.version')} {app.version}
+            {t('settings.about.version')} {shownReleaseVersion(app.version)}
           </span>
         )}
         <span>{t('common.copyright', { year, name: t('settings.about.companyName') })}</span>

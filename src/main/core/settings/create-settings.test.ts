@@ -24,11 +24,14 @@ test('a fresh profile begins with the first steps and stores no document', () =>
   });
 });
 
-test('whoever has chats from before there were first steps is not held up by them', () => {
-  const { store, platform } = startedWith({});
+test.each([
+  ['never began', NEW_PROGRESS, DONE_PROGRESS],
+  ['have begun', { ...NEW_PROGRESS, step: 'tasks' }, { ...NEW_PROGRESS, step: 'tasks' }],
+])('first steps that %s, for a user with chats', (_, stored, expected) => {
+  const { store, platform } = startedWith({ onboarding: stored });
+  expect(createSettings(platform, store).onboardingLoad()).toEqual(stored);
   store.putChat(chat('a'), null);
-  store.setSetting('onboarding', null);
-  expect(createSettings(platform, store).onboardingLoad()).toEqual(DONE_PROGRESS);
+  expect(createSettings(platform, store).onboardingLoad()).toEqual(expected);
 });
 
 const isolated = {

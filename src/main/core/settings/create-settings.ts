@@ -87,9 +87,10 @@ function storedSettings(store: Store): LiveSettings {
   return doc;
 }
 
-/** Whoever has settings or chats already has found their way without the first steps. */
+/** Whoever had settings or chats before the first step has found their way without it. */
 function beginOnboarding(doc: LiveSettings, store: Store): void {
-  if (normalizeProgress(store.getSetting('onboarding', null))) return;
+  const progress = normalizeProgress(store.getSetting('onboarding', null));
+  if (progress?.done || progress?.step) return;
   const existingUser = Object.keys(doc).length > 0 || store.listChats().length > 0;
   store.setSetting('onboarding', existingUser ? DONE_PROGRESS : NEW_PROGRESS);
 }
