@@ -4,7 +4,8 @@ import { expect, test, vi } from 'vitest';
 import { makerKeys, releaseFeed } from '../../../../test/support/release-feed.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { UpdateState } from '../../../domain/updates/update-state.ts';
-import { PackageUpdater } from './package-updater.ts';
+import { Emitter } from '../../../shared/emitter.ts';
+import { PackageUpdater, type Updater, type UpdaterEvent } from './package-updater.ts';
 import { type UpdateHost, UpdateService } from './update-service.ts';
 
 const HOUR = 3_600_000;
@@ -91,6 +92,27 @@ test.each([
   settings.auto = true;
   service.dispose();
   expect(installations).toEqual([]);
+});
+
+test('a newer version ends the download of the one before it', async () => {
+  const events = new Emitter<UpdaterEvent>();
+  const updater = { events, setFeedURL() {}, async checkForUpdates() {}, dispose() {} };
+  const { service, states } = await installed({
+    createUpdater: async () => updater as unknown as Updater,
+  });
+  await service.start();
+  events.emit({ type: 'update-available', version: '1.0.1' });
+  events.emit({ type: 'download-progress', percent: 41.9 });
+  events.emit({ type: 'update-available', version: '1.0.1' });
+  events.emit({ type: 'download-progress', percent: 41.2 });
+  events.emit({ type: 'update-available', version: '1.0.2' });
+  expect(states.map(({ version, progress }) => [version, progress])).toEqual([
+    [null, null],
+    ['1.0.001', null],
+    ['1.0.001', 41],
+    ['1.0.002', null],
+  ]);
+  service.dispose();
 });
 
 test('a package that somebody else has signed is not even downloaded', async () => {

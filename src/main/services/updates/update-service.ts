@@ -182,9 +182,13 @@ export class UpdateService {
 
   #follow(event: UpdaterEvent): void {
     switch (event.type) {
-      case 'update-available':
-        this.#patch({ version: shownReleaseVersion(event.version), downloaded: false });
+      case 'update-available': {
+        const version = shownReleaseVersion(event.version);
+        // The download of an older one has ended with it.
+        const progress = version === this.#state.version ? this.#state.progress : null;
+        this.#patch({ version, downloaded: false, progress });
         break;
+      }
       case 'download-progress':
         this.#patch({ progress: Math.floor(event.percent) });
         break;
@@ -196,7 +200,7 @@ export class UpdateService {
         });
         break;
       case 'update-not-available':
-        this.#patch({ version: null, downloaded: false });
+        this.#patch({ version: null, downloaded: false, progress: null });
         break;
       case 'error':
         this.#patch({ progress: null });
