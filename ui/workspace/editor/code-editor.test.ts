@@ -76,3 +76,24 @@ test('characters that only look like line ends stay as they are', async () => {
   });
   await expect.poll(() => page.evaluate(() => viewer.disk['/a.txt'])).toBe('a\rbc');
 });
+
+test('whoever reads a file keeps the place when somebody else changes it', async () => {
+  const text = Array.from({ length: 1000 }, (_, index) => `line ${index + 1}`).join('\n');
+  const { page } = await edit(text);
+  const scroller = page.locator('.cm-scroller');
+  await scroller.evaluate(element => {
+    element.scrollTop = element.scrollHeight / 2;
+  });
+  await page.getByText('line 500', { exact: true }).waitFor();
+  const place = () => scroller.evaluate(element => element.scrollTop);
+  const before = await place();
+  await page.evaluate(
+    changed => {
+      viewer.disk['/a.txt'] = changed;
+      viewer.refresh();
+    },
+    text.replace('line 500', 'another line'),
+  );
+  await page.getByText('another line').waitFor();
+  expect(await place()).toBe(before);
+});

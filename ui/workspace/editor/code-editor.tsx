@@ -67,7 +67,9 @@ export function CodeEditor(props: CodeEditorProps) {
   }, [fileName, label]);
 
   useEffect(() => {
-    if (editor.current && value !== known.current) replaceText(editor.current, value);
+    if (editor.current && value !== known.current) {
+      replaceText(editor.current, known.current, value);
+    }
   }, [value]);
 
   useEffect(() => {
@@ -89,10 +91,18 @@ export function CodeEditor(props: CodeEditorProps) {
   );
 }
 
-/** The file has another text: that is nothing to be undone by the user. */
-function replaceText(view: EditorView, text: string): void {
+/**
+ * The file has another text: that is nothing to be undone by the user. Only what differs is replaced, so
+ * that the lines on the screen stay where they are being read.
+ */
+function replaceText(view: EditorView, old: string, text: string): void {
+  const shorter = Math.min(old.length, text.length);
+  let from = 0;
+  while (from < shorter && old[from] === text[from]) from += 1;
+  let same = 0;
+  while (same < shorter - from && old.at(-1 - same) === text.at(-1 - same)) same += 1;
   view.dispatch({
-    changes: { from: 0, to: view.state.doc.length, insert: text },
+    changes: { from, to: old.length - same, insert: text.slice(from, text.length - same) },
     selection: { anchor: Math.min(view.state.selection.main.head, text.length) },
     annotations: Transaction.addToHistory.of(false),
   });
