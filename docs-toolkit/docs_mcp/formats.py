@@ -4,7 +4,7 @@ import contextlib
 import tempfile
 from pathlib import Path
 
-from docs_mcp.office import convert
+from docs_mcp.office import assert_whole, convert
 
 TEXTS = {"docx", "docm", "dotx", "doc", "rtf", "odt", "pages"}
 SHEETS = {"xlsx", "xlsm", "xltx", "xls", "ods", "numbers"}
@@ -26,6 +26,7 @@ def extension(file):
 def readable(file, form):
     """The path of the document in the given form: its own, or that of a copy for the while."""
     if extension(file) in READABLE[form]:
+        assert_whole(file)
         yield file
         return
     with tempfile.TemporaryDirectory(prefix="tarn-docs-") as folder:

@@ -9,7 +9,7 @@ import openpyxl
 
 from docs_mcp import cells
 from docs_mcp.formats import SHEETS, SLIDES, TEXTS, extension, readable
-from docs_mcp.office import OfficeError, convert
+from docs_mcp.office import DocumentError, convert
 
 ROWS_MAX = 500
 COLUMNS_MAX = 50
@@ -46,7 +46,7 @@ def calculated(path):
     with tempfile.TemporaryDirectory(prefix="tarn-docs-") as folder:
         try:
             made = convert(path, "xlsx", Path(folder, "calculated.xlsx"))
-        except OfficeError:
+        except DocumentError:
             made = None
         yield made or path, made is not None
 

@@ -1,0 +1,3 @@
+from docs_mcp.server import main
+
+main()
