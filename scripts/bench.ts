@@ -10,6 +10,7 @@ import { busyStore } from './benchmarks/busy-store.ts';
 import { openAllChats, searchKeys } from './benchmarks/chat-lists.ts';
 import { openCode } from './benchmarks/code-file.ts';
 import { connectorCall } from './benchmarks/connector-call.ts';
+import { firstPreview, keptPreview } from './benchmarks/document-previews.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { findMentionedFile } from './benchmarks/file-search.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
@@ -46,6 +47,8 @@ const benchmarks: readonly Benchmark[] = [
   tunnelledGigabyte,
   tunnelCrowd,
   connectorCall,
+  firstPreview,
+  keptPreview,
   firstWords,
   longAnswerWork,
   longAnswerDelay,

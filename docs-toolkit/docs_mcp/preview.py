@@ -1,66 +1,56 @@
 """Turns a document into something that a window can show: a PDF, or the cells of its sheets."""
 
-import contextlib
 import os
-import tempfile
+import re
+import zipfile
 from pathlib import Path
 
-import openpyxl
-
-from docs_mcp import cells
-from docs_mcp.formats import SHEETS, SLIDES, TEXTS, extension, readable
+from docs_mcp.formats import SHEETS, SLIDES, TEXTS, extension
 from docs_mcp.office import DocumentError, convert
 
-ROWS_MAX = 500
-COLUMNS_MAX = 50
-SHEETS_MAX = 32
+# Made by programs whose documents LibreOffice reads in part, if at all.
+FOREIGN = {"pages", "numbers", "key"}
+# The small pictures that documents carry, best first.
+THUMBNAILS = re.compile(
+    r"(preview|QuickLook/Thumbnail|docProps/thumbnail|Thumbnails/thumbnail)\.(jpe?g|png)", re.I
+)
 
 
 def preview(file, folder):
     """Answers what the window is told; files for it are written into the folder."""
+    file, folder = Path(file), Path(folder)
     kind = extension(file)
-    if kind in SHEETS:
+    if kind not in TEXTS | SHEETS | SLIDES:
+        return {"kind": "none", "reason": f"no preview for .{kind}"}
+    try:
+        if kind not in SHEETS:
+            return pages_of(file, folder)
+        from docs_mcp.sheets import sheets_of  # Its library takes long to load.
+
         return sheets_of(file)
-    if kind == "pdf" or kind in TEXTS | SLIDES:
-        convert(file, "pdf", Path(folder, "preview.pdf"))
-        return {"kind": "pdf", "path": "preview.pdf"}
-    return {"kind": "none", "reason": f"no preview for .{kind}"}
+    except DocumentError:
+        has_office = os.environ.get("TARN_SOFFICE")
+        picture = None if has_office and kind not in FOREIGN else thumbnail(file, folder)
+        if picture is None:
+            raise
+        return {"kind": "image", "path": picture, "note": "thumbnail"}
 
 
-def sheets_of(file):
-    most = int(os.environ.get("TARN_PREVIEW_SHEETS_MAX") or SHEETS_MAX)
-    with readable(file, "xlsx") as path, calculated(path) as (book_file, has_results):
-        book = openpyxl.load_workbook(book_file, read_only=True, data_only=has_results)
-        with contextlib.closing(book):
-            sheets = [sheet for sheet in book.worksheets if sheet.sheet_state == "visible"]
-            shown = [{"name": sheet.title, **rows_of(sheet)} for sheet in sheets[:most]]
-            return {"kind": "sheet", "sheets": shown, "totalSheets": len(sheets)}
+def pages_of(file, folder):
+    # Whoever saves the preview finds it under the document's name.
+    name = re.sub(r"[\\/]", "_", f"{file.stem}.pdf")
+    convert(file, "pdf", folder / name)
+    return {"kind": "pdf", "path": name}
 
 
-@contextlib.contextmanager
-def calculated(path):
-    """A copy with results where they are missing. Without LibreOffice the formulas are shown."""
-    if not cells.needs_calculation(path):
-        yield path, True
-        return
-    with tempfile.TemporaryDirectory(prefix="tarn-docs-") as folder:
-        try:
-            made = convert(path, "xlsx", Path(folder, "calculated.xlsx"))
-        except DocumentError:
-            made = None
-        yield made or path, made is not None
-
-
-def rows_of(sheet):
-    rows, truncated = [], False
-    # The size that a file claims may be wrong.
-    sheet.reset_dimensions()
-    for row in sheet.iter_rows(max_row=ROWS_MAX + 1, max_col=COLUMNS_MAX + 1):
-        texts = [cells.shown(cell.value, getattr(cell, "number_format", None) or "General") for cell in row]
-        while texts and not texts[-1]:
-            texts.pop()
-        truncated = truncated or len(texts) > COLUMNS_MAX
-        rows.append(texts[:COLUMNS_MAX])
-    while rows and not rows[-1]:
-        rows.pop()
-    return {"rows": rows[:ROWS_MAX], "truncated": truncated or len(rows) > ROWS_MAX}
+def thumbnail(file, folder):
+    """The name of the document's own small picture in the folder, where it has one."""
+    if not zipfile.is_zipfile(file):
+        return None
+    with zipfile.ZipFile(file) as parts:
+        for part in parts.infolist():
+            if THUMBNAILS.fullmatch(part.filename) and part.file_size < 1 << 24:
+                name = "thumbnail" + Path(part.filename).suffix.lower()
+                (folder / name).write_bytes(parts.read(part))
+                return name
+    return None

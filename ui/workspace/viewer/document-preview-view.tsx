@@ -9,6 +9,7 @@ import { Button } from '../../kit/button.tsx';
 import { PaneEmpty } from '../../kit/empty-state.tsx';
 import { LoadingBox } from '../../kit/loading-box.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
+import { PDF_VIEW } from './framed-file.tsx';
 import { Picture } from './picture.tsx';
 import { SheetsPreviewView } from './sheets-preview-view.tsx';
 import { OpenElsewhere, Unreadable } from './unreadable.tsx';
@@ -53,7 +54,7 @@ export function DocumentPreviewView({ path, version, hidden }: DocumentPreviewVi
   const frame = { className: 'viewer-frame', title: lastSegment(path) };
   switch (preview.kind) {
     case 'pdf':
-      return <iframe {...frame} src={preview.url} referrerPolicy="no-referrer" />;
+      return <iframe {...frame} src={`${preview.url}${PDF_VIEW}`} referrerPolicy="no-referrer" />;
     case 'html':
       // Whatever the document holds, nothing in it may run.
       return <iframe {...frame} src={preview.url} referrerPolicy="no-referrer" sandbox="" />;

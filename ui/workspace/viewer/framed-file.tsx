@@ -8,6 +8,9 @@ import { LoadingBox } from '../../kit/loading-box.tsx';
 import { Unreadable } from './unreadable.tsx';
 import { useWhenShownAgain } from './use-when-shown-again.ts';
 
+/** The browser's view of PDF files begins with the pages alone, as wide as there is room. */
+export const PDF_VIEW = '#navpanes=0&view=FitH';
+
 interface FramedFileProps {
   readonly path: string;
   readonly kind: 'html' | 'pdf';
@@ -34,7 +37,7 @@ export function FramedFile({ path, kind, version, hidden }: FramedFileProps) {
   const frame = {
     className: 'viewer-frame',
     title: lastSegment(path),
-    src: `${address.value}?v=${version}`,
+    src: `${address.value}?v=${version}${kind === 'pdf' ? PDF_VIEW : ''}`,
   };
   // The page has a host of its own, from which it reaches the files beside it and nothing of ours.
   // The browser's view of PDF files runs in no sandbox, and their scripts run nowhere.
