@@ -19,10 +19,24 @@ const FILES = {
   'report.pdf': '',
 };
 
+const WRITE_BOOK = `
+import sys, openpyxl
+book = openpyxl.Workbook()
+book.active.title = "2026"
+for row in [["Item", "Price", "Count", "Total"]] + [
+    [name, 1.25 * at, at, f"=B{at + 1}*C{at + 1}"]
+    for at, name in enumerate(["Bread", "Milk", "Apples", "x" * 600], 1)
+]:
+    book.active.append(row)
+for year in range(1985, 2025): book.create_sheet(f"{year}")
+book.save(sys.argv[1])`;
+
 export const WORKSPACE_SCREENS: readonly Screen[] = [
   { name: 'files', open: showFile },
   { name: 'files-menu', open: showFileMenu },
   { name: 'file-document', open: showDocument },
+  { name: 'file-sheets', open: showSheets },
+  { name: 'file-damaged', open: showDamaged },
   { name: 'file-find', open: findInFile },
   { name: 'files-empty', open: ({ app, t }) => app.click(t('workspace.files')) },
 ];
@@ -48,6 +62,25 @@ async function showDocument(stage: Stage): Promise<void> {
   await app.click('docs');
   await app.click('list.md');
   await app.see({ css: '.diagram-inline' });
+}
+
+/** More sheets than are shown, written with the application's own tools for documents. */
+async function showSheets(stage: Stage): Promise<void> {
+  const { app, profile, picked, t } = stage;
+  await showDamaged(stage);
+  const book = join(picked, 'prices.xlsx');
+  execFileSync(join(profile.dataDir, 'documents/bin/tarn-python'), ['-c', WRITE_BOOK, book]);
+  await app.click(t('common.retry'));
+  await app.see({ css: '.sheet-tabs' });
+}
+
+/** An empty file has no sheets. */
+async function showDamaged(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await showFile(stage);
+  await app.click(t('workspace.expand'));
+  await app.click('prices.xlsx');
+  await app.see(t('files.document.failed'));
 }
 
 async function findInFile(stage: Stage): Promise<void> {
