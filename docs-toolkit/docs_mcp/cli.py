@@ -107,7 +107,10 @@ def recalc_document(file, out):
 def preview_document(file, out, **_):
     from docs_mcp.preview import preview
 
-    print(json.dumps(preview(file, out), ensure_ascii=False))
+    try:
+        print(json.dumps(preview(file, out), ensure_ascii=False))
+    except DocumentError as error:
+        sys.exit(str(error))  # The window shows it, where nobody knows of commands.
 
 
 if __name__ == "__main__":

@@ -10,10 +10,8 @@ from docs_mcp.office import DocumentError, convert
 
 # Made by programs whose documents LibreOffice reads in part, if at all.
 FOREIGN = {"pages", "numbers", "key"}
-# The small pictures that documents carry, best first.
-THUMBNAILS = re.compile(
-    r"(preview|QuickLook/Thumbnail|docProps/thumbnail|Thumbnails/thumbnail)\.(jpe?g|png)", re.I
-)
+# The small pictures that documents carry. Those of .docx and .pptx often show only the template.
+THUMBNAILS = re.compile(r"(preview|QuickLook/Thumbnail|Thumbnails/thumbnail)\.(jpe?g|png)")
 
 
 def preview(file, folder):
