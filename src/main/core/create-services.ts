@@ -78,6 +78,7 @@ export function createServices(profile: Profile) {
     connectors,
     memory,
     skills,
+    documents,
     onTeardown: companions.end,
   });
   lifetime.add({ name: 'agent', close: () => agent.close() });

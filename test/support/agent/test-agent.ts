@@ -13,6 +13,7 @@ import {
 import { agentOptions } from '../../../src/main/core/agent/create-agent.ts';
 import type { ConnectorServices } from '../../../src/main/core/connectors/connector-services.ts';
 import { createConnectors } from '../../../src/main/core/connectors/create-connectors.ts';
+import { createDocuments } from '../../../src/main/core/documents/create-documents.ts';
 import { createHostServices } from '../../../src/main/core/host-services/create-host-services.ts';
 import { createSandbox } from '../../../src/main/core/sandbox/create-sandbox.ts';
 import type {
@@ -41,6 +42,8 @@ export interface TestAgentOptions {
   readonly doc?: LiveSettings;
   /** In place of what the application gives the agents. */
   readonly changes?: Partial<AgentOptions>;
+  /** With the tools for office documents, which start a program for each chat. */
+  readonly hasDocuments?: boolean;
 }
 
 export interface TestAgent extends AsyncDisposable {
@@ -113,10 +116,13 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     onTeardown() {},
     memory: new MemoryService(profile),
     skills: new SkillsService(profile, { homes: () => ({ home: profile, env: {} }) }),
+    documents: await createDocuments({ platform, machineData: profile }).load(),
     ...folders,
   };
+  const { documents, ...given } = agentOptions(services);
   const service = new AgentService({
-    ...agentOptions(services),
+    ...given,
+    ...(options.hasDocuments && documents && { documents }),
     // Nothing of the user's own engine takes part.
     engineHostHome: profile,
     ...changes,

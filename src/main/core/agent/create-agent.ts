@@ -6,7 +6,7 @@ import { NO_AGENTS } from '../../../domain/agent/agents.ts';
 import { NO_LANGUAGE_CONSENT } from '../../../domain/language-tools/language-tools.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { developmentSwitches } from '../../desktop/development-switches.ts';
-import type { AgentOptions } from '../../services/agent/agent-options.ts';
+import type { AgentOptions, DocumentsKit } from '../../services/agent/agent-options.ts';
 import { AgentService } from '../../services/agent/agent-service.ts';
 import { log } from '../../services/log/log.ts';
 import type { ServiceEmitter } from '../../services/log/service-emitter.ts';
@@ -39,6 +39,7 @@ export interface AgentServices {
   readonly userData: string;
   readonly memory: MemoryService;
   readonly skills: SkillsService;
+  readonly documents: DocumentsKit;
   /** The environment is going, and all that ran in it beside the agents. */
   readonly onTeardown: () => void;
 }
@@ -98,6 +99,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     offered: OFFERED,
     memory: services.memory,
     skills: services.skills,
+    documents: services.documents,
     connectorGrants: services.connectors.grants,
     onTeardown: services.onTeardown,
     afterGeneration() {

@@ -7,6 +7,9 @@ import { BwrapDriver } from './linux/bwrap-driver.ts';
 import { SeatbeltDriver } from './macos/seatbelt-driver.ts';
 import type { SandboxDriver } from './sandbox-driver.ts';
 
+/** Debian's LibreOffice has its registry here, and ends without it. */
+const LIBREOFFICE_SETTINGS = '/etc/libreoffice';
+
 /** Making one touches nothing: the driver is built only when its level is asked for. */
 export interface DriverFactory {
   readonly level: Isolation;
@@ -62,7 +65,12 @@ export function platformDriverFactories({
     {
       level: 'process',
       platform: ['linux'],
-      create: () => new BwrapDriver({ userDataDir, toolDirs: [documents, ...toolDirs], log }),
+      create: () =>
+        new BwrapDriver({
+          userDataDir,
+          toolDirs: [documents, LIBREOFFICE_SETTINGS, ...toolDirs],
+          log,
+        }),
     },
   ];
 }
