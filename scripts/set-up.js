@@ -58,7 +58,30 @@ function wantedPackages() {
 }
 
 async function installPrograms(forTests) {
-  const missing = neededPrograms(forTests).filter(({ places }) => !places.some(isInstalled));
+  await installMissing(neededPrograms(forTests).filter(({ places }) => !places.some(isInstalled)));
+  if (process.platform === 'linux' && !isInstalled('soffice')) installOfficeMeanwhile();
+}
+
+/** It takes minutes, and the application finds it whenever it comes. */
+function installOfficeMeanwhile() {
+  const packages = documentPackages().office.join(' ');
+  const install = `apt-get install -y --no-install-recommends ${packages}`;
+  if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
+    console.log(`For work on office documents, also install LibreOffice:\n\n  sudo ${install}\n`);
+    return;
+  }
+  console.log('LibreOffice installs itself meanwhile, for work on office documents.');
+  // Another start may be at it already.
+  const command = `apt-get update; ${install} -o DPkg::Lock::Timeout=600`;
+  spawn(command, {
+    shell: true,
+    detached: true,
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  }).unref();
+}
+
+async function installMissing(missing) {
   if (missing.length === 0) return;
   const packages = missing.map(program => program.package);
   const install = `apt-get install -y --no-install-recommends ${packages.join(' ')}`;
@@ -95,6 +118,8 @@ function neededPrograms(forTests) {
     { package: 'bubblewrap', places: ['bwrap'] },
     { package: 'socat', places: ['socat'] },
   );
+  // Elsewhere libraries have other places: there the application tells what it misses.
+  if (isInstalled('apt-get')) programs.push(...librariesForDocuments());
   if (forTests || !process.env.DISPLAY) {
     programs.push(
       { package: 'xvfb', places: ['Xvfb'] },
@@ -113,9 +138,26 @@ function neededPrograms(forTests) {
       { package: 'dunst', places: ['dunst'] },
       { package: 'x11-xkb-utils', places: ['setxkbmap'] },
       { package: 'sqlite3', places: ['sqlite3'] },
+      ...documentPackages().office.map(name => ({ package: name, places: ['soffice'] })),
     );
   }
   return programs;
+}
+
+function librariesForDocuments() {
+  const { modules, programs } = documentPackages();
+  return [
+    ...modules.map(({ module, package: name }) => ({
+      package: name,
+      places: [`/usr/lib/python3/dist-packages/${module}`],
+    })),
+    ...programs.map(({ program, package: name }) => ({ package: name, places: [program] })),
+  ];
+}
+
+function documentPackages() {
+  const file = join(root, 'src/main/services/documents/system-packages.json');
+  return JSON.parse(readFileSync(file, 'utf8'));
 }
 
 /** Ubuntu has kept the older name. */

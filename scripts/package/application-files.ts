@@ -68,6 +68,10 @@ export async function assembleApplication(
     // Links among our own files stay as they are.
     cpSync(join(source, place), join(home, place), { recursive: true, verbatimSymlinks: true });
   }
+  cpSync(join(root, 'docs-toolkit'), join(home, 'docs-toolkit'), {
+    recursive: true,
+    filter: path => basename(path) !== '__pycache__',
+  });
   const { name, description, type, dependencies } = manifest;
   writeJson(join(home, 'package.json'), { name, version, description, type, packaged: true });
   const { [RUNTIME]: _runtime, [ENGINE]: _engine, ...libraries } = dependencies;

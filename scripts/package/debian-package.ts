@@ -2,6 +2,9 @@
 import { copyFileSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import manifest from '../../package.json' with { type: 'json' };
+import documentPackages from '../../src/main/services/documents/system-packages.json' with {
+  type: 'json',
+};
 import { APPLICATION_NAME } from '../../src/shared/build-settings.ts';
 import { HOME } from './application-files.ts';
 import { drawIcons } from './icons.ts';
@@ -21,7 +24,13 @@ const NEEDS = [
   'socat',
   'pkexec | policykit-1',
 ];
-const RECOMMENDS = ['gnome-keyring | kwalletmanager | keepassxc', 'git'];
+const RECOMMENDS = [
+  'gnome-keyring | kwalletmanager | keepassxc',
+  'git',
+  ...[...documentPackages.modules, ...documentPackages.programs].map(each => each.package),
+  // Whoever has the office suite with its windows needs no other.
+  ...documentPackages.office.map(name => `${name.replace('-nogui', '')} | ${name}`),
+];
 
 const SUMMARY_RU = 'ИИ-агент, который выполняет ваши задачи на вашем компьютере';
 

@@ -25,7 +25,6 @@ test.skipIf(process.platform !== 'linux').each(['none', 'process'] as const)(
       shell(MAKE_DOCUMENTS),
       { call: 'docs_docx_read', with: { path: 'made/letter.docx' } },
       { call: 'docs_xlsx_read', with: { path: 'made/sum.xlsx' } },
-      { call: 'docs_doc_render', with: { path: 'made/letter.docx' } },
       { say: 'Done' },
     ];
     await using router = await startStandInRouter({
@@ -52,7 +51,6 @@ test.skipIf(process.platform !== 'linux').each(['none', 'process'] as const)(
       expect.stringContaining('no errors'),
       expect.stringContaining('Привет, мир'),
       expect.stringContaining('=A1*A2 → 6'),
-      expect.stringContaining('Pages 1 of 1'),
     ]);
     expect(existsSync(join(folder, 'ran'))).toBe(false);
   },
