@@ -39,6 +39,16 @@ test('connectors are found and switched for the task, as many as it may have', a
   expect(await item('Broken').isDisabled()).toBe(true);
 });
 
+test('a task goes without documents where the user switches them off', async () => {
+  const { page, item } = await openTools();
+  await item('Documents').click();
+  expect(await item('Documents').isChecked()).toBe(false);
+  expect(await page.evaluate('host.app.store.get().draftSettings.tools')).toMatchObject({
+    documents: false,
+    browser: true,
+  });
+});
+
 test('Escape leads from the list back to where it was opened, and then closes all', async () => {
   const { page, panel, list, search } = await openTools();
   await list.press('Enter');

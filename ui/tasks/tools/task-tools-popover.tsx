@@ -1,13 +1,17 @@
 /** The tools that one task may use, as a part of what sets its agent. */
 import { useEffect, useRef } from 'react';
 import type { TaskTools } from '../../../src/domain/tasks/task-settings.ts';
-import { useApp } from '../../app/app-context.tsx';
+import { useApp, useCapabilities } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { AgentSettingsNavButton } from '../agent-settings/agent-settings-nav-button.tsx';
 import type { ToolList } from './tool-list.ts';
+import { ToolToggleItem } from './tool-toggle-item.tsx';
 import { ToolsListPanel } from './tools-list-panel.tsx';
 import { type ToolListId, useToolLists } from './use-tool-lists.ts';
 import './task-tools-popover.css';
+
+/** Tools that a task has or hasn't. A new one is one more entry. */
+const SWITCHES = [{ id: 'documents', icon: 'fileText' }] as const;
 
 interface TaskToolsPopoverProps {
   readonly tools: TaskTools;
@@ -23,6 +27,7 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
   const { tools, onChange, view, onView, onClose } = props;
   const t = useT();
   const app = useApp();
+  const { localPlace } = useCapabilities();
   const lists = useToolLists(tools, onChange);
   const ids = Object.keys(lists) as readonly ToolListId[];
   const main = useRef<HTMLElement>(null);
@@ -53,6 +58,17 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
   return (
     <section ref={main} className="agent-settings-group" aria-label={t('tools.title')}>
       <h3>{t('tools.title')}</h3>
+      {SWITCHES.map(({ id, icon }) => (
+        <ToolToggleItem
+          key={id}
+          icon={icon}
+          label={t(`tools.${id}`)}
+          title={t(localPlace ? `tools.${id}.desc` : 'remote.capabilities.notOnServer')}
+          checked={tools[id]}
+          disabled={!localPlace}
+          onChange={on => onChange({ ...tools, [id]: on })}
+        />
+      ))}
       {ids.map(id => (
         <div key={id} className="tools-list-button" data-list={id}>
           <ListButton list={lists[id]} onClick={() => onView(id)} />
