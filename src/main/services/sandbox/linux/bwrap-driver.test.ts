@@ -79,27 +79,30 @@ test('a folder granted by the name of a link is found under its real path', asyn
   expect(driver.guestPath(home)).toBeNull();
 });
 
-test('a preview server answers this computer and the agent, until it ends', async () => {
-  const { driver } = await started();
-  const port = await pickFreePort();
-  const answering = [
-    'socat',
-    `TCP-LISTEN:${port},bind=127.0.0.1,fork,reuseaddr`,
-    'SYSTEM:echo hello',
-  ];
-  const server = await driver.spawnServer({ command: answering, port });
-  await expect.poll(() => textAt(server.url)).toBe('hello\n');
-  const agent = await driver.spawn({
-    command: ['/bin/sh', '-c', `until socat -u TCP:127.0.0.1:${port} -; do sleep 0.1; done 2>&-`],
-  });
-  expect(String(await once(agent.stdout, 'data'))).toBe('hello\n');
-  const another = () => driver.spawnServer({ command: ['true'], port });
-  await expect(another()).rejects.toThrow('port-taken-by-preview');
+test.each(['TCP4-LISTEN:PORT,bind=127.0.0.1', 'TCP6-LISTEN:PORT,bind=[::1]'])(
+  'a preview server at %s answers this computer and the agent, until it ends',
+  async address => {
+    const { driver } = await started();
+    const port = await pickFreePort();
+    const answering = [
+      'socat',
+      `${address.replace('PORT', String(port))},fork,reuseaddr`,
+      'SYSTEM:echo hello',
+    ];
+    const server = await driver.spawnServer({ command: answering, port });
+    await expect.poll(() => textAt(server.url)).toBe('hello\n');
+    const agent = await driver.spawn({
+      command: ['/bin/sh', '-c', `until socat -u TCP:127.0.0.1:${port} -; do sleep 0.1; done 2>&-`],
+    });
+    expect(String(await once(agent.stdout, 'data'))).toBe('hello\n');
+    const another = () => driver.spawnServer({ command: ['true'], port });
+    await expect(another()).rejects.toThrow('port-taken-by-preview');
 
-  await server.process.kill();
-  expect(await textAt(server.url)).toBe('');
-  await (await another()).process.exited;
-});
+    await server.process.kill();
+    expect(await textAt(server.url)).toBe('');
+    await (await another()).process.exited;
+  },
+);
 
 test('a preview server is no way to look into folders that were not granted', async () => {
   const home = temporaryFolder();

@@ -28,7 +28,10 @@ const SERVED_PORTS = Object.entries(GUEST_SERVICE_PORTS)
 /** A client may say that it has no more to ask, long before it has its answer. */
 const SOCAT = 'socat -t 600';
 
-/** Opens the ways in and out, and becomes the program. */
+/**
+ * Opens the ways in and out, and becomes the program. A preview server is published where it turns
+ * out to listen: many take "localhost" only, which is "::1" on many systems.
+ */
 export const BRIDGE_WRAPPER = `
 [ ! -f ${GUEST_ENV_FILE} ] || . ${GUEST_ENV_FILE}
 listen() {
@@ -38,8 +41,23 @@ for served in ${SERVED_PORTS}; do
   socket=${GUEST_RUN_DIR}/\${served%:*}.sock
   [ ! -S "$socket" ] || listen "\${served#*:}" "$socket"
 done
+publish() {
+  exec ${SOCAT} "UNIX-LISTEN:${GUEST_SERVE_DIR}/${SERVER_SOCKET},fork,mode=600,unlink-early" "TCP:$1"
+}
+publish_preview() {
+  while :; do
+    for host in 127.0.0.1 '[::1]'; do
+      socat -u /dev/null "TCP:$host:$1" && publish "$host:$1"
+    done
+    sleep 0.1
+  done
+}
 if [ -n "$${SERVE_PORT_ENV}" ]; then
-  ${SOCAT} "UNIX-LISTEN:${GUEST_SERVE_DIR}/${SERVER_SOCKET},fork,mode=600,unlink-early" "TCP:127.0.0.1:$${SERVE_PORT_ENV}" </dev/null >/dev/null 2>&1 &
+  if [ -n "$${NO_PORTS_ENV}" ]; then
+    publish_preview "$${SERVE_PORT_ENV}" </dev/null >/dev/null 2>&1 &
+  else
+    publish "127.0.0.1:$${SERVE_PORT_ENV}" </dev/null >/dev/null 2>&1 &
+  fi
 fi
 unset ${SERVE_PORT_ENV}
 watch_ports() {
