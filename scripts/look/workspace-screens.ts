@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { finishedTask } from './first-task.ts';
 import type { Screen, Stage } from './stage.ts';
 
 const FILES = {
@@ -39,6 +40,8 @@ export const WORKSPACE_SCREENS: readonly Screen[] = [
   { name: 'file-damaged', open: showDamaged },
   { name: 'file-find', open: findInFile },
   { name: 'files-empty', open: ({ app, t }) => app.click(t('workspace.files')) },
+  { name: 'terminal', open: useTerminal },
+  { name: 'terminal-empty', open: ({ app, t }) => app.click(t('workspace.terminal')) },
 ];
 
 async function showFile(stage: Stage): Promise<void> {
@@ -97,6 +100,18 @@ async function findInFile(stage: Stage): Promise<void> {
 async function showFileMenu(stage: Stage): Promise<void> {
   await showFile(stage);
   await stage.app.click({ css: '[data-tree-key$="styles.css"]' }, 'right');
+}
+
+/** One that has ended, and one with the colours of a program. */
+async function useTerminal(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await finishedTask(stage);
+  await app.click(t('workspace.terminal'));
+  await app.see(t('terminal.tab', { n: 1 }));
+  await app.type('exit\n');
+  await app.click({ name: t('terminal.new'), within: { css: '.terminal-notice' } });
+  await app.see(t('terminal.tab', { n: 2 }));
+  await app.type('ls --color=always /\n');
 }
 
 /** In a repository with changes of every kind. */

@@ -9,6 +9,7 @@ import ChangesPane from './changes/changes-pane.tsx';
 import EnvironmentPane from './environment/environment-pane.tsx';
 import ResultsPane from './results/results-pane.tsx';
 import { TextSearchPane } from './search/text-search-pane.tsx';
+import TerminalPane from './terminal/terminal-pane.tsx';
 import '../tokens.css';
 import '../base.css';
 
@@ -36,6 +37,7 @@ const PANES = {
   environment: EnvironmentPane,
   results: ResultsPane,
   search: SearchPane,
+  terminal: TerminalPane,
 };
 
 /** Without a chat the draft of a new task is on the screen. */

@@ -98,3 +98,31 @@ test('a search waits until a word is composed, and a replacement for the files t
     .toMatchObject([['/work/site', { text: 'かな' }, '', ['/work/site/a.ts']]]);
   await expect.poll(pane.toast).toBe('Replaced 1 matches in 1 files');
 });
+
+test('a terminal that is shown again types nothing, and then takes a long paste whole', async () => {
+  // An old question of a program: which terminal is this?
+  const backlog = '\u001b[cready';
+  await using pane = await openPane(
+    'terminal',
+    `{
+      'terminal.list': [{ id: 'one', chatId: 'c', backlog: ${JSON.stringify(backlog)}, exited: false }],
+      'terminal.write': undefined,
+      'terminal.resize': undefined,
+    }`,
+  );
+  const { page } = pane;
+  await page.locator('.xterm-rows').getByText('ready').waitFor();
+  const pasted = `${'a'.repeat(65_535)}🙂${'b'.repeat(65_535)}`;
+  await page.evaluate(text => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    document.querySelector('.xterm textarea')?.dispatchEvent(paste);
+  }, pasted);
+  const typed = async () =>
+    ((await pane.argumentsOf('terminal.write')) as readonly [string, string][]).map(
+      ([, text]) => text,
+    );
+  await expect.poll(async () => (await typed()).join('') === pasted).toBe(true);
+  expect((await typed()).every(text => text.length <= 65_536 && text.isWellFormed())).toBe(true);
+});

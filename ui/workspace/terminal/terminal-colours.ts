@@ -6,7 +6,8 @@ export function terminalColours(): ITheme {
     background: colourOf('--canvas'),
     foreground: colourOf('--text'),
     cursor: colourOf('--accent'),
-    selectionBackground: colourOf('--accent-soft'),
+    // As elsewhere in the page: 28 of 100.
+    selectionBackground: `${colourOf('--info').slice(0, 7)}47`,
   };
 }
 

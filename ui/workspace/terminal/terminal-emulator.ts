@@ -8,6 +8,8 @@ import type { TerminalNews } from './terminal-output.ts';
 import '@xterm/xterm/css/xterm.css';
 
 const SMALLEST_SIZE = 2;
+/** What is sent at once, a whole number of characters: more of a long paste would be refused. */
+const PIECES = /.{1,30000}/gsu;
 
 export interface TerminalShell {
   readonly write: (data: string) => Promise<unknown>;
@@ -93,7 +95,7 @@ export class TerminalEmulator {
   async #type(data: string): Promise<void> {
     if (this.#hasEnded || !this.#takesInput) return;
     try {
-      await this.#shell.write(data);
+      await Promise.all((data.match(PIECES) ?? []).map(piece => this.#shell.write(piece)));
       this.#writeFails = false;
     } catch {
       if (!this.#writeFails && !this.#isDisposed) this.#shell.onWriteFailed();
