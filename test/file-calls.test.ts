@@ -78,6 +78,7 @@ test.each([
   ['files.attachPath'],
   ['files.saveCopy'],
   ['files.previewUrl'],
+  ['files.documentPreview'],
 ])('%s touches nothing outside the granted folders', async (method, ...rest) => {
   await expect(app.call(method, outside, ...rest)).rejects.toThrow(OUTSIDE);
   expect(readFileSync(outside, 'utf8')).toBe('text');

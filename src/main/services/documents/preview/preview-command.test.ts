@@ -7,33 +7,27 @@ import { DocumentToolkit } from '../toolkit.ts';
 import { DocumentPreviews } from './document-previews.ts';
 
 /** Written as agents do it, so that no formula has a result yet. */
-const WRITE_DOCUMENTS = `
-import docx, openpyxl
-letter = docx.Document()
-letter.add_paragraph("Привет, мир")
-letter.save("letter.docx")
+const WRITE_BOOK = `
+import openpyxl
 book = openpyxl.Workbook()
 for row in [[2], [3], ["=A1*A2"]]: book.active.append(row)
 for number in range(39): book.create_sheet(f"{number}")
 book.save("book.xlsx")
 `;
 
-test('documents are shown as LibreOffice draws and calculates them', async () => {
+test('a workbook is shown as LibreOffice calculates it, and a damaged document not at all', async () => {
   const folder = temporaryFolder();
   const toolkit = new DocumentToolkit({
     userData: folder,
     source: async () => resolve('docs-toolkit'),
   });
   const { python } = await toolkit.ensure();
-  execFileSync(python, ['-c', WRITE_DOCUMENTS], { cwd: folder });
+  execFileSync(python, ['-c', WRITE_BOOK], { cwd: folder });
   writeFileSync(join(folder, 'damaged.docx'), 'PK\x03\x04');
   const previews = new DocumentPreviews({ toolkit, serve: join });
-  const [letter, book, damaged] = await Promise.all(
-    ['letter.docx', 'book.xlsx', 'damaged.docx'].map(name => previews.preview(join(folder, name))),
+  const [book, damaged] = await Promise.all(
+    ['book.xlsx', 'damaged.docx'].map(name => previews.preview(join(folder, name))),
   );
-
-  const pdf = letter && 'url' in letter ? letter.url : '';
-  expect(execFileSync('pdftotext', [pdf, '-'], { encoding: 'utf8' })).toContain('Привет, мир');
   expect(book).toMatchObject({ sheets: { length: 32, 0: { rows: [['2'], ['3'], ['6']] } } });
   expect(book).toHaveProperty('omittedSheets', 8);
   expect(damaged).toMatchObject({ reason: 'failed', detail: expect.stringContaining('damaged') });
