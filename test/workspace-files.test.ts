@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { systemSpeaks } from './support/application/app-process.ts';
 import { appOnDesktop } from './support/application/working-app.ts';
 
-test('files are renamed and moved beside the task, with a Russian keyboard', async () => {
+test('files are renamed, moved and attached beside the task, with a Russian keyboard', async () => {
   const { start, desktop } = await appOnDesktop();
   const { user } = desktop;
   const folder = user.folder();
@@ -34,6 +34,10 @@ test('files are renamed and moved beside the task, with a Russian keyboard', asy
   await hands.drag(row('покупки.txt'), row('архив'), () => app.shows({ css: '.is-drop-target' }));
   await app.see('покупки.txt перемещён в архив');
   expect(existsSync(join(folder, 'архив', 'покупки.txt'))).toBe(true);
+
+  const composer = { css: '.composer' };
+  await hands.drag(row('plan.txt'), composer, () => app.shows({ css: '.drop-area-cover' }));
+  await app.see({ name: 'plan.txt', within: composer });
 
   await hands.press('Control+\\');
   await app.gone(row('plan.txt'));

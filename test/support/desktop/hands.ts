@@ -45,13 +45,21 @@ export class Hands {
 
   /** Lets it go once the window shows that it takes it there. */
   async drag(target: Target, to: Target, isTaken: () => Promise<boolean>): Promise<void> {
+    // The browser tells a drag from a press, and asks the page about a place, only while the hand moves.
+    const tremble = async () => {
+      for (const step of ['5', '-5']) {
+        await this.#screen.use('mousemove_relative', '--sync', '--', step, step);
+      }
+    };
     await this.hover(target);
     await this.#screen.use('mousedown', '1');
-    // The browser tells a drag from a press, and then a place, only while the hand moves.
-    do {
-      await this.#screen.use('mousemove_relative', '--sync', '--', '-6', '4');
-      await this.hover(to);
-    } while (!(await isTaken()));
+    await tremble();
+    await this.hover(to);
+    do await tremble();
+    while (!(await isTaken()));
+    // The page has seen it: with the next answer the browser knows it too.
+    await tremble();
+    await isTaken();
     await this.#screen.use('mouseup', '1');
   }
 
