@@ -83,7 +83,7 @@ export class Application {
 
   /** Before there is a window it comes anyway, and after the last one nothing is left to show. */
   async #showAgain(): Promise<void> {
-    if (this.#windows?.main) await this.#windows.showWindow();
+    if (this.#windows?.main) await this.#windows.showAll();
   }
 
   async #startShell(): Promise<void> {

@@ -58,7 +58,7 @@ export class DesktopMenus {
   /** Whether the tray has appeared, which may take a moment; false when none is wanted or comes. */
   async trayAppears(): Promise<boolean> {
     const tray = this.#tray;
-    if (!tray || tray.isShown) return this.closesToTray;
+    if (!tray || tray.isShown || !this.#preferences?.closeToTray) return this.closesToTray;
     return new Promise(resolve => {
       const end = (isThere: boolean) => {
         clearTimeout(timer);
@@ -89,16 +89,26 @@ export class DesktopMenus {
   #syncTray(preferences: Preferences): void {
     const { shell, trayIcons, quit } = this.#options;
     const actions = {
-      show: () => this.#withWindows(windows => windows.showWindow()),
+      show: () => this.#withWindows(windows => windows.showAll()),
       openSettings: () => this.#withWindows(windows => windows.openSettings()),
       quit: () => quit('chosen in the tray'),
     };
-    const create = (language: string) => new AppTray(shell, actions, trayIcons, language);
+    const create = (language: string) => {
+      const tray = new AppTray(shell, actions, trayIcons, language);
+      tray.shown.subscribe(isThere => isThere || void this.#onTrayGone());
+      return tray;
+    };
     try {
       this.#tray = syncAppTray(this.#tray, preferences, create, this.#working);
     } catch (error) {
       log(`tray: ${messageOf(error)}`);
     }
+  }
+
+  /** What it hides would be lost to the user. Desktops also restart their trays. */
+  async #onTrayGone(): Promise<void> {
+    if (this.#closed || (await this.trayAppears()) || this.#closed) return;
+    this.#withWindows(async windows => windows.showHidden());
   }
 
   async #run(choice: MenuChoice): Promise<void> {

@@ -99,6 +99,9 @@ test('with a tray a closed window only hides, and one that begins hidden stays s
   const hidden = await windows.createWindow(true);
   await expect.poll(() => textOf(1)).toBe('A page');
   expect(hidden.state.visible).toBe(false);
+  first.close();
+  await windows.showAll();
+  expect(windows.all.map(({ state }) => state.visible)).toEqual([true, true]);
   hidden.destroy();
   closesToTray = false;
 });

@@ -138,6 +138,17 @@ export class AppWindows {
     else this.#main?.minimize();
   }
 
+  /** Each may hold what the user has yet to save. */
+  showHidden(): void {
+    for (const window of this.#live) if (!window.state.visible) this.#showRestored(window);
+  }
+
+  /** From the tray, or by another start: every window is there again, the main one in front. */
+  async showAll(): Promise<void> {
+    this.showHidden();
+    await this.showWindow();
+  }
+
   async showWindow(): Promise<ShellWindow> {
     const window = this.#main ?? (await this.createWindow());
     if (window.state.minimized) window.restore();
