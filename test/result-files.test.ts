@@ -41,6 +41,5 @@ test('the built-in agent asks, writes and hands over a file, which the user sees
   await app.press('Control+End');
   await app.type('tea\n');
   await app.press('Control+s');
-  await app.see('Saved: list.md');
-  expect(readFileSync(String(file), 'utf8')).toBe('bread\r\nmilk\r\ntea\r\n');
+  await expect.poll(() => readFileSync(String(file), 'utf8')).toBe('bread\r\nmilk\r\ntea\r\n');
 });

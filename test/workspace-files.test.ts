@@ -32,8 +32,7 @@ test('files are renamed, moved and attached beside the task, with a Russian keyb
   await expect.poll(() => app.focused()).toContain('покупки.txt');
 
   await hands.drag(row('покупки.txt'), row('архив'), () => app.shows({ css: '.is-drop-target' }));
-  await app.see('покупки.txt перемещён в архив');
-  expect(existsSync(join(folder, 'архив', 'покупки.txt'))).toBe(true);
+  await expect.poll(() => existsSync(join(folder, 'архив', 'покупки.txt'))).toBe(true);
 
   const composer = { css: '.composer' };
   await hands.drag(row('plan.txt'), composer, () => app.shows({ css: '.drop-area-cover' }));

@@ -91,7 +91,7 @@ test('news of a server outdo an older list, and a start that fails says why', as
   await web.getByRole('img', { name: 'stopped · code 1' }).waitFor();
   await web.getByRole('button', { name: 'Start again' }).click();
   await expect
-    .poll(() => page.evaluate('host.app.store.get().ui.toast?.errorCode'))
+    .poll(() => page.evaluate('host.toasts.at(-1)?.errorCode'))
     .toBe('unknown-port-method');
 });
 

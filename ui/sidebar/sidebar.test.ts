@@ -238,9 +238,9 @@ test('a project that is refused stays in its editor as it was typed', async () =
   await rows('Projects').toHaveLength(64);
   await button('New project').dblclick();
   await page.keyboard.type('One more\n');
-  expect(await page.evaluate(() => scripted.app.store.get().ui.toast?.errorCode)).toBe(
-    'project-limit',
-  );
+  await expect
+    .poll(() => page.evaluate(() => scripted.toasts.at(-1)?.errorCode))
+    .toBe('project-limit');
   expect(await page.getByRole('textbox').inputValue()).toBe('One more');
 });
 

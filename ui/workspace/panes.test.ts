@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
 import { chat } from '../../test/support/records/chat-records.ts';
-import { openComponentPage } from '../../test/support/window/component-page.ts';
+import { openComponentPage, stopClock } from '../../test/support/window/component-page.ts';
 
 const folders = ['/one', '/two', '/three'].map(path => ({ path, mode: 'rw' }) as const);
 const task = chat('c', { settings: { ...DEFAULT_TASK_SETTINGS, folders } });
@@ -15,7 +15,7 @@ async function openPane(name: string, answers: string) {
   return {
     page,
     argumentsOf: (method: string) => page.evaluate(`host.argumentsOf('${method}')`),
-    toast: () => page.evaluate('host.app.store.get().ui.toast?.text'),
+    toasts: () => page.evaluate('host.toasts.map(toast => toast.text)'),
     [Symbol.asyncDispose]: () => opened[Symbol.asyncDispose](),
   };
 }
@@ -49,7 +49,7 @@ test('of several repositories, those after a failed commit are left to be commit
   await page.evaluate('window.unlocked = true');
   await dialog.getByRole('button', { name: 'Commit' }).click();
   await expect.poll(() => dialog.count()).toBe(0);
-  expect(await pane.toast()).toBe('git.committed');
+  expect(await pane.toasts()).toContain('git.committed');
 });
 
 test('a commit that the chat proposes waits for a list that is read after it', async () => {
@@ -82,8 +82,10 @@ test('a search waits until a word is composed, and a replacement for the files t
   const field = page.getByLabel('Search in files');
   await field.dispatchEvent('compositionstart');
   await field.fill('かな');
-  await page.waitForTimeout(400);
+  await stopClock(page);
+  await page.clock.runFor(10_000);
   expect(await pane.argumentsOf('files.searchText')).toEqual([]);
+  await page.clock.resume();
   await field.dispatchEvent('compositionend');
   await page.getByText('1 results in 1 files').waitFor();
   await page.getByTitle('Line 3').click();
@@ -96,7 +98,7 @@ test('a search waits until a word is composed, and a replacement for the files t
   await expect
     .poll(() => pane.argumentsOf('files.replaceText'))
     .toMatchObject([['/work/site', { text: 'かな' }, '', ['/work/site/a.ts']]]);
-  await expect.poll(pane.toast).toBe('Replaced 1 matches in 1 files');
+  await expect.poll(pane.toasts).toEqual(['Replaced 1 matches in 1 files']);
 });
 
 test('a terminal that is shown again types nothing, and then takes a long paste whole', async () => {

@@ -3,6 +3,7 @@
  * It needs nothing of Node.js or the test runner: fixtures use it in a page too.
  */
 
+import type { Toast } from '../../../src/application/app/ui-state.ts';
 import type { Capabilities } from '../../../src/application/ports/capabilities.ts';
 import type { AuthState } from '../../../src/domain/account/auth-state.ts';
 import type { AgentEvent } from '../../../src/domain/agent/agent-events.ts';
@@ -56,11 +57,18 @@ export async function openScriptedWindow(given: Answers = {}, capabilities?: Cap
     return answer;
   };
   const app = await windowApplication(call, events, capabilities);
+  const toasts: Toast[] = [];
+  app.store.subscribe(() => {
+    const { toast } = app.store.get().ui;
+    if (toast && toast !== toasts.at(-1)) toasts.push(toast);
+  });
   return {
     app,
     answers,
     calls,
     events,
+    /** All so far: each stands on the screen so shortly that a test on a busy machine may miss it. */
+    toasts,
     tell: (event: AgentEvent) => events.emit({ port: 'agent', event }),
     /** Of each call of the method so far. */
     argumentsOf: (name: string) => calls.filter(([method]) => method === name).map(([, a]) => a),

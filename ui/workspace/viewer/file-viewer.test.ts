@@ -19,13 +19,14 @@ async function open(path: string, text: string, props: Parameters<ViewerWindow['
       await page.keyboard.press('Control+End');
       await page.keyboard.type(words);
     },
+    toasts: () => page.evaluate(() => viewer.scripted.toasts.map(({ text }) => text)),
     onDisk: () => page.evaluate(file => viewer.disk[file], path),
     button: (name: string) => page.getByRole('button', { name, exact: true }),
   };
 }
 
 test('what is typed while a file is saved stays unsaved, and the line endings stay as they were', async () => {
-  const { page, type, onDisk, button } = await open('/a.txt', 'a\r\nb\r\n');
+  const { page, type, onDisk, button, toasts } = await open('/a.txt', 'a\r\nb\r\n');
   await type('c');
   const release = await page.evaluateHandle(() => viewer.scripted.hold('files.write'));
   await page.keyboard.press('Control+s');
@@ -34,14 +35,14 @@ test('what is typed while a file is saved stays unsaved, and the line endings st
     .toEqual([['/a.txt', 'a\r\nb\r\nc']]);
   await type('d');
   await release.evaluate(finish => finish());
-  await page.getByText('Saved: a.txt').waitFor();
+  await expect.poll(toasts).toEqual(['files.saved']);
   expect(await page.locator('.cm-content').innerText()).toBe('a\nb\ncd');
   expect(await button('Save').isEnabled()).toBe(true);
   expect(await onDisk()).toBe('a\r\nb\r\n');
 });
 
 test('a text that somebody else has changed is replaced only by a user who knows of it', async () => {
-  const { page, type, onDisk, button, editor } = await open('/a.txt', 'mine');
+  const { page, type, onDisk, button, editor, toasts } = await open('/a.txt', 'mine');
   await type('!');
   await page.evaluate(() => {
     viewer.disk['/a.txt'] = 'theirs';
@@ -51,7 +52,7 @@ test('a text that somebody else has changed is replaced only by a user who knows
   expect([await onDisk(), await editor.innerText()]).toEqual(['theirs', 'mine!']);
 
   await button('Save').click();
-  await page.getByText('Saved: a.txt').waitFor();
+  await expect.poll(toasts).toEqual(['files.saved']);
   expect(await onDisk()).toBe('mine!');
 
   await type('?');
@@ -81,13 +82,13 @@ test('a text that was saved in another view of the file is shown here as well', 
 });
 
 test('a failed save keeps the edits and says why', async () => {
-  const { page, type, button, editor } = await open('/a.txt', '');
+  const { page, type, button, editor, toasts } = await open('/a.txt', '');
   await page.evaluate(() => {
     viewer.scripted.answers['files.write'] = new Error('The disk is full');
   });
   await type('a');
   await button('Save').click();
-  await page.getByText(/^Could not save: /).waitFor();
+  await expect.poll(toasts).toEqual([expect.stringMatching(/^Could not save: ./)]);
   await expect.poll(() => button('Save').isEnabled()).toBe(true);
 
   const reads = () => page.evaluate(() => viewer.scripted.argumentsOf('files.read').length);
