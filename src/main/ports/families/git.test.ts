@@ -126,6 +126,17 @@ test('only what the user opened is shown and changed', async () => {
   expect(git('branch', '--format=%(refname:short)')).toBe('main');
 });
 
+test('a repository that the user opened by a link is known by the path of the link', async () => {
+  const { root, write } = testRepository({ a: '1\n' });
+  const link = join(temporaryFolder(), 'link');
+  symlinkSync(root, link);
+  const { call } = await coreFor(link);
+  write({ a: '2\n' });
+  expect(await call('git.changes')).toMatchObject({ root: link, changes: [{ path: 'a' }] });
+  await call('git.commit', undefined, 'Message', ['a']);
+  expect(await call('git.changes')).toMatchObject({ changes: [] });
+});
+
 /** The user opened the folder, and answers every question as it was last said. */
 async function coreFor(folder: string) {
   const asked: MessageBoxOptions[] = [];

@@ -34,7 +34,9 @@ export function gitMethods({
       const root = await repoRoot(folder);
       // The user's own work around a chat's work folder is no work of the chat.
       if (root !== folder && (await access.inWorkRoot(folder))) return null;
-      return gitOperations().operations.changes(folder);
+      const found = await gitOperations().operations.changes(folder);
+      // Named as the user named it, who may have come by a link: else it would seem another folder.
+      return found && root === folder ? { ...found, root: path } : found;
     }, serverRepositoriesToCome),
 
     'git.diff': byPath(async (path, file: string) => {
