@@ -40,6 +40,8 @@ export const WORKSPACE_SCREENS: readonly Screen[] = [
   { name: 'file-damaged', open: showDamaged },
   { name: 'file-find', open: findInFile },
   { name: 'files-empty', open: ({ app, t }) => app.click(t('workspace.files')) },
+  { name: 'results', open: showResults },
+  { name: 'environment', open: ({ app, t }) => app.click(t('workspace.environment')) },
   { name: 'terminal', open: useTerminal },
   { name: 'terminal-empty', open: ({ app, t }) => app.click(t('workspace.terminal')) },
 ];
@@ -100,6 +102,11 @@ async function findInFile(stage: Stage): Promise<void> {
 async function showFileMenu(stage: Stage): Promise<void> {
   await showFile(stage);
   await stage.app.click({ css: '[data-tree-key$="styles.css"]' }, 'right');
+}
+
+async function showResults(stage: Stage): Promise<void> {
+  await finishedTask(stage);
+  await stage.app.click(stage.t('workspace.results'));
 }
 
 /** One that has ended, and one with the colours of a program. */
