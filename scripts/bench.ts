@@ -26,6 +26,7 @@ import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { openArchive, openSettings } from './benchmarks/settings.ts';
 import { nextSnapshot } from './benchmarks/snapshots.ts';
 import { processStart, start } from './benchmarks/start.ts';
+import { terminalFlood, terminalKey } from './benchmarks/terminal.ts';
 import { searchFiles } from './benchmarks/text-search.ts';
 import { slowKeys, typicalKey } from './benchmarks/typing.ts';
 import { buildPages } from './build.ts';
@@ -68,6 +69,8 @@ const benchmarks: readonly Benchmark[] = [
   searchKeys,
   openSettings,
   openArchive,
+  terminalFlood,
+  terminalKey,
 ];
 
 // Also where the pages are built already: React is several times slower while it checks for mistakes.
