@@ -25,7 +25,7 @@ test('a user finds settings by a Russian keyboard, sees what a task cost, and de
 
   await hands.press('Control+,');
   await app.see('Профиль');
-  await hands.click('Поиск по настройкам');
+  await expect.poll(() => app.focused()).toBe('Аккаунт');
   await hands.type('тема');
   await hands.press('Enter');
   await expect.poll(() => app.focused()).toBe('Тема');

@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 import type { SettingsSectionId } from '../../../src/application/settings/settings-sections.ts';
 import { useApp, useCapabilities, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { useWindowKeys } from '../../app/use-window-keys.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { Dialog } from '../../kit/overlays/dialog.tsx';
 import { type FoundSetting, leadToSetting } from '../search/found-setting.ts';
@@ -47,8 +48,14 @@ function SettingsContent({ onClose }: { readonly onClose: () => void }) {
   const results = useSettingsSearch(query, loaded);
   const heading = useRef<HTMLHeadingElement>(null);
   const body = useRef<HTMLDivElement>(null);
+  const search = useRef<HTMLInputElement>(null);
   const isSearching = query.trim() !== '';
   useLeadToSetting(found, heading, body);
+  // Who types as soon as the settings are open means the search; the sign follows the focus.
+  useWindowKeys(({ key, ctrlKey, altKey, metaKey }) => {
+    const isSign = [...key].length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey;
+    if (isSign && document.activeElement === heading.current) search.current?.focus();
+  });
 
   const show = (section: SettingsSectionId, result?: SearchResult) => {
     setFound(result ? { result, opener: document.activeElement } : null);
@@ -59,6 +66,7 @@ function SettingsContent({ onClose }: { readonly onClose: () => void }) {
   return (
     <LoadedSettingsProvider value={loaded}>
       <SettingsNavigation
+        search={search}
         current={isSearching ? null : id}
         query={query}
         onQuery={text => {

@@ -1,3 +1,4 @@
+import type { Ref } from 'react';
 import type { SettingsSectionId } from '../../../src/application/settings/settings-sections.ts';
 import { useCapabilities } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
@@ -8,6 +9,7 @@ import { navigationLabel, settingsNavGroups } from './navigation.ts';
 import './settings-navigation.css';
 
 interface SettingsNavigationProps {
+  readonly search: Ref<HTMLInputElement>;
   /** Null while none is shown. */
   readonly current: SettingsSectionId | null;
   readonly query: string;
@@ -19,6 +21,7 @@ interface SettingsNavigationProps {
 
 /** The way to a section: by its name, or by words of what stands in it. */
 export function SettingsNavigation({
+  search,
   current,
   query,
   onQuery,
@@ -33,6 +36,7 @@ export function SettingsNavigation({
           {t('settings.title')}
         </p>
         <TextField
+          ref={search}
           icon="search"
           placeholder={t('settings.search')}
           aria-label={t('settings.search')}
