@@ -46,6 +46,25 @@ export function saveSerially(
   return own.done;
 }
 
+/**
+ * For an edit that nobody looks at any more. Agents write their notes at any time: a text that has
+ * changed since the editing began stays, and so does the edit.
+ */
+export function saveUnlessOvertaken(
+  store: FileDraftStore,
+  key: string,
+  text: string,
+  file: {
+    readonly read: () => Promise<string | null>;
+    readonly write: (text: string) => Promise<boolean>;
+  },
+): Promise<boolean> {
+  return saveSerially(store, key, text, async pending => {
+    const base = store.get(key)?.base;
+    return (await file.read()) === base && file.write(pending);
+  });
+}
+
 /** Waits for all saves of the text; answers whether any of them was made. */
 export async function awaitSerialSaves(store: FileDraftStore, key: string): Promise<boolean> {
   let isSaved = false;

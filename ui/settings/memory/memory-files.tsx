@@ -1,7 +1,11 @@
 /** The notes that agents keep, in one of their scopes. */
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { MemoryScope } from '../../../src/application/knowledge/knowledge-controller.ts';
-import { awaitSerialSaves, saveSerially } from '../../../src/application/knowledge/serial-saves.ts';
+import {
+  awaitSerialSaves,
+  saveSerially,
+  saveUnlessOvertaken,
+} from '../../../src/application/knowledge/serial-saves.ts';
 import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
 import { formatBytes } from '../../../src/application/texts/formats.ts';
 import { memoryFileName } from '../../../src/domain/memory/memory-files.ts';
@@ -46,8 +50,7 @@ export function MemoryFiles({ scope, renderScope }: MemoryFilesProps) {
   const draft = useDraft(drafts, note?.name ?? '');
   const isEdited = draft !== undefined;
 
-  const save = (name: string, text: string) =>
-    saveSerially(drafts, name, text, pending => knowledge.writeMemoryFile(name, pending, scope));
+  const write = (name: string) => (text: string) => knowledge.writeMemoryFile(name, text, scope);
 
   const open = (name: string) => {
     if (isEdited) return toasts.toastKey('memory.unsaved');
@@ -86,7 +89,11 @@ export function MemoryFiles({ scope, renderScope }: MemoryFilesProps) {
       const isOurs = draft && note && note.baseline === draft.base && draft.text.trim() !== '';
       return isOurs ? draft.text : null;
     },
-    text => save(note?.name ?? '', text),
+    text => {
+      const name = note?.name ?? '';
+      const read = () => knowledge.readMemoryFile(name, scope);
+      return saveUnlessOvertaken(drafts, name, text, { read, write: write(name) });
+    },
   );
 
   const remove = (name: string) =>
@@ -134,7 +141,7 @@ export function MemoryFiles({ scope, renderScope }: MemoryFilesProps) {
       )}
       <NewNote
         name={newName}
-        disabled={busy || files.loading || !files.value}
+        disabled={busy || files.loading || files.error !== null || !files.value}
         onChange={setNewName}
         onOpen={name => {
           const exact = files.value?.find(file => file.name === newName.trim());
@@ -157,7 +164,7 @@ export function MemoryFiles({ scope, renderScope }: MemoryFilesProps) {
           }}
           onSave={text =>
             void run(async () => {
-              if (!(await save(note.name, text))) return;
+              if (!(await saveSerially(drafts, note.name, text, write(note.name)))) return;
               toasts.toastKey('memory.saved');
               setNote({ name: note.name, baseline: text });
               await files.refresh();

@@ -1,6 +1,10 @@
 /** What the user wants every agent to know. */
 import { useRef, useState } from 'react';
-import { awaitSerialSaves, saveSerially } from '../../../src/application/knowledge/serial-saves.ts';
+import {
+  awaitSerialSaves,
+  saveSerially,
+  saveUnlessOvertaken,
+} from '../../../src/application/knowledge/serial-saves.ts';
 import { GLOBAL_INSTRUCTIONS_MAX } from '../../../src/domain/memory/memory-files.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
@@ -42,13 +46,19 @@ export function MemoryInstructions() {
     const base = draft?.base ?? baseline;
     if (base !== null) drafts.set(KEY, { base, text: next });
   };
-  const save = (next: string) =>
-    saveSerially(drafts, KEY, next, pending => knowledge.saveMemoryInstructions(pending));
+  const save = (next: string) => knowledge.saveMemoryInstructions(next);
 
-  useSaveOnClose(() => {
-    const isUnsaved = text !== baseline || (saving.current !== null && text !== saving.current);
-    return baseline !== null && !isOvertaken && isUnsaved ? text : null;
-  }, save);
+  useSaveOnClose(
+    () => {
+      const isUnsaved = text !== baseline || (saving.current !== null && text !== saving.current);
+      return baseline !== null && !isOvertaken && isUnsaved ? text : null;
+    },
+    last =>
+      saveUnlessOvertaken(drafts, KEY, last, {
+        read: () => knowledge.loadMemoryInstructions(),
+        write: save,
+      }),
+  );
 
   return (
     <SettingsGroup title={t('memory.instructions')} hint={t('memory.instructionsHint')}>
@@ -80,7 +90,7 @@ export function MemoryInstructions() {
             void run(async () => {
               saving.current = text;
               try {
-                if (!(await save(text))) return;
+                if (!(await saveSerially(drafts, KEY, text, save))) return;
                 setSavedText(text);
                 toasts.toastKey('memory.saved');
               } finally {
