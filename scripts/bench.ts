@@ -24,6 +24,7 @@ import { repositoryStatus } from './benchmarks/repository-status.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { openArchive, openSettings } from './benchmarks/settings.ts';
+import { handOutSkills } from './benchmarks/skills.ts';
 import { nextSnapshot } from './benchmarks/snapshots.ts';
 import { processStart, start } from './benchmarks/start.ts';
 import { terminalFlood, terminalKey } from './benchmarks/terminal.ts';
@@ -50,6 +51,7 @@ const benchmarks: readonly Benchmark[] = [
   connectorCall,
   firstPreview,
   keptPreview,
+  handOutSkills,
   firstWords,
   longAnswerWork,
   longAnswerDelay,

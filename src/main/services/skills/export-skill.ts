@@ -1,7 +1,9 @@
 /** Reads a whole skill for use elsewhere: either as it is, or not at all. */
-import { lstat, readdir, realpath } from 'node:fs/promises';
+import { lstatSync, readdirSync } from 'node:fs';
+import { realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parseSkill } from '../../../domain/skills/skill-text.ts';
+import { othersTurn } from '../../../shared/node/turns.ts';
 import { SKILL_FILE } from '../../../shared/skill-schema.ts';
 import type { SkillFile } from '../agent/agent-options.ts';
 import {
@@ -29,12 +31,13 @@ export async function exportSkill(folder: string, limits: SkillLimits): Promise<
 
   async function visit(place: string, path: string, depth: number): Promise<void> {
     if (depth > SKILL_DEPTH_MAX) throw new Error('skill-export-path-invalid');
-    await assertOwnPlace(place);
-    for (const name of await readdir(place)) {
+    assertOwnPlace(place);
+    for (const name of readdirSync(place)) {
       seen.entries += 1;
       if (seen.entries > limits.files + SKILL_WALK_FILES_MAX) throw tooLarge();
       const file = join(place, name);
-      const stat = await lstat(file, { bigint: true });
+      await othersTurn();
+      const stat = lstatSync(file, { bigint: true });
       if (stat.isSymbolicLink()) throw new Error('skill-export-links-forbidden');
       if (name.startsWith('.')) continue;
       if (stat.isDirectory()) {

@@ -1,6 +1,5 @@
 /** Gathers the skills that the agent of one chat gets. */
 import { join } from 'node:path';
-import type { SkillInfo } from '../../../domain/skills/skills.ts';
 import {
   LOCAL_SKILL_LIMITS,
   remoteSkillNamesSchema,
@@ -14,7 +13,7 @@ import { readBounded, SKILL_WALK_BYTES_MAX, walkSkill } from './skill-files.ts';
 const SET_LIMITS: SkillLimits = { files: 100_000, bytes: 1024 ** 3 };
 
 interface Skills {
-  list(): Promise<readonly SkillInfo[]>;
+  enabled(): Promise<readonly string[]>;
   readSnapshot(name: string, digest: string): Promise<SkillSnapshot>;
   snapshotFiles(name: string, limits: SkillLimits): Promise<readonly SkillFile[]>;
 }
@@ -72,8 +71,7 @@ async function chosenSkills(
 /** A skill that can't be read is left out: the task goes on with the others. */
 async function enabledSkills(skills: Skills, folder: string): Promise<readonly SkillFile[]> {
   const set = new SkillSet();
-  for (const { name, enabled } of await skills.list().catch(() => [])) {
-    if (!enabled) continue;
+  for (const name of await skills.enabled().catch(() => [])) {
     try {
       const walk = await walkSkill(join(folder, name));
       const fits = walk.files.length <= set.room.files && walk.bytes <= set.room.bytes;
@@ -92,7 +90,7 @@ async function enabledSkills(skills: Skills, folder: string): Promise<readonly S
 }
 
 async function assertEnabled(skills: Skills, names: readonly string[]): Promise<void> {
-  const enabled = (await skills.list()).filter(skill => skill.enabled).map(({ name }) => name);
+  const enabled = await skills.enabled();
   if (!names.every(name => enabled.includes(name))) throw new Error('skill-selection-unavailable');
 }
 

@@ -2,17 +2,28 @@
  * Reads the folders of skills. Agents and other programs may write there at the same time: whatever
  * is a link, or changes while it is read, is refused.
  */
-import { type BigIntStats, constants } from 'node:fs';
-import { lstat, open, readdir, realpath } from 'node:fs/promises';
+import {
+  type BigIntStats,
+  closeSync,
+  constants,
+  fstatSync,
+  lstatSync,
+  openSync,
+  readdirSync,
+  readSync,
+  realpathSync,
+} from 'node:fs';
+import { lstat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { tolerateMissing } from '../../../shared/node/file-errors.ts';
-import { readSizedFile } from '../files/guarded-open.ts';
+import { othersTurn } from '../../../shared/node/turns.ts';
+import { SKILL_FILE } from '../../../shared/skill-schema.ts';
 
 export const SKILL_DEPTH_MAX = 8;
 export const SKILL_WALK_FILES_MAX = 50_000;
 export const SKILL_WALK_BYTES_MAX = 512 * 1024 ** 2;
 /** Four for each character that instructions may have. */
 const SKILL_FILE_BYTES_MAX = 256_000;
+const READ_AT_ONCE = 1024 ** 2;
 
 export interface WalkedFile {
   /** In the skill, with "/" between folders. */
@@ -32,14 +43,15 @@ export interface SkillWalk {
 export async function walkSkill(folder: string): Promise<SkillWalk> {
   const files: WalkedFile[] = [];
   const walk = { bytes: 0, entries: 0, tooDeep: false, tooLarge: false };
-  await visit(await realpath(folder), '', 0);
+  await visit(realpathSync.native(folder), '', 0);
   return { files, bytes: walk.bytes, tooDeep: walk.tooDeep, tooLarge: walk.tooLarge };
 
   async function visit(place: string, path: string, depth: number): Promise<void> {
     walk.tooDeep ||= depth > SKILL_DEPTH_MAX;
     if (walk.tooDeep || walk.tooLarge) return;
-    await assertOwnPlace(place);
-    const entries = await readdir(place, { withFileTypes: true });
+    await othersTurn();
+    assertOwnPlace(place);
+    const entries = readdirSync(place, { withFileTypes: true });
     walk.entries += entries.length;
     walk.tooLarge = walk.entries > SKILL_WALK_FILES_MAX;
     for (const entry of entries.toSorted((a, b) => a.name.localeCompare(b.name))) {
@@ -48,7 +60,8 @@ export async function walkSkill(folder: string): Promise<SkillWalk> {
       const file = join(place, entry.name);
       if (entry.isDirectory()) await visit(file, `${path}${entry.name}/`, depth + 1);
       if (!entry.isFile()) continue;
-      const stat = await lstat(file, { bigint: true });
+      await othersTurn();
+      const stat = lstatSync(file, { bigint: true });
       if (!isSingleFile(stat)) throw new Error('skill-export-file-changed');
       walk.bytes += Number(stat.size);
       files.push({ path: path + entry.name, file, stat });
@@ -63,26 +76,44 @@ export async function readBounded(
   limit: number,
   expected?: BigIntStats,
 ): Promise<Buffer> {
-  const before = expected ?? (await lstat(file, { bigint: true }));
+  await othersTurn();
+  const before = expected ?? lstatSync(file, { bigint: true });
   if (!isSingleFile(before) || before.size > limit) throw new Error('skill-export-too-large');
-  await assertOwnPlace(dirname(file));
+  assertOwnPlace(dirname(file));
   const { O_RDONLY, O_NOFOLLOW = 0, O_NONBLOCK = 0 } = constants;
-  await using handle = await open(file, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
-  const opened = await handle.stat({ bigint: true });
-  const isSame = isSingleFile(opened) && opened.ino === before.ino && opened.dev === before.dev;
-  const bytes =
-    isSame && opened.size === before.size ? await readSizedFile(handle, opened.size) : null;
-  const after = await handle.stat({ bigint: true });
-  const isUntouched = after.size === opened.size && after.mtimeNs === opened.mtimeNs;
-  if (!bytes || !isUntouched || after.nlink !== 1n) throw new Error('skill-export-file-changed');
-  return bytes;
+  const opened = openSync(file, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+  try {
+    const stat = fstatSync(opened, { bigint: true });
+    const isSame = isSingleFile(stat) && stat.ino === before.ino && stat.dev === before.dev;
+    const bytes = isSame && stat.size === before.size ? await readAll(opened, stat.size) : null;
+    const after = fstatSync(opened, { bigint: true });
+    const isUntouched = after.size === stat.size && after.mtimeNs === stat.mtimeNs;
+    if (!bytes || !isUntouched || after.nlink !== 1n) throw new Error('skill-export-file-changed');
+    return bytes;
+  } finally {
+    closeSync(opened);
+  }
+}
+
+/** Null when the file no longer has the size. */
+async function readAll(file: number, size: bigint): Promise<Buffer | null> {
+  const room = Buffer.allocUnsafeSlow(Number(size) + 1);
+  let filled = 0;
+  while (filled < room.length) {
+    const read = readSync(file, room, filled, Math.min(room.length - filled, READ_AT_ONCE), filled);
+    if (read === 0) break;
+    filled += read;
+    await othersTurn();
+  }
+  return filled === Number(size) ? room.subarray(0, filled) : null;
 }
 
 /** Null when the skill has no instructions that could be read. */
 export async function readSkillFile(file: string): Promise<string | null> {
-  const stat = await lstat(file, { bigint: true }).catch(tolerateMissing);
+  await othersTurn();
+  const stat = lstatSync(file, { bigint: true, throwIfNoEntry: false });
   if (!stat?.isFile() || stat.size > SKILL_FILE_BYTES_MAX) return null;
-  const place = join(await realpath(dirname(file)), 'SKILL.md');
+  const place = join(realpathSync.native(dirname(file)), SKILL_FILE);
   return (await readBounded(place, SKILL_FILE_BYTES_MAX, stat)).toString();
 }
 
@@ -95,6 +126,6 @@ export function isSingleFile(stat: BigIntStats): boolean {
 }
 
 /** Fails for a folder that is reached through a link. */
-export async function assertOwnPlace(folder: string): Promise<void> {
-  if ((await realpath(folder)) !== folder) throw new Error('skill-export-path-invalid');
+export function assertOwnPlace(folder: string): void {
+  if (realpathSync.native(folder) !== folder) throw new Error('skill-export-path-invalid');
 }

@@ -1,5 +1,6 @@
 /** The skills that the user writes, or brings over from other agent applications, for the agents. */
-import { mkdir, readdir, rename, rm, stat as statusOf } from 'node:fs/promises';
+import { lstatSync } from 'node:fs';
+import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { composeSkill, parseSkill, skillDraftProblem } from '../../../domain/skills/skill-text.ts';
 import {
@@ -63,23 +64,30 @@ export class SkillsService implements AgentSkills {
   async list(): Promise<readonly SkillInfo[]> {
     const { disabled, sources } = await readSkillState(this.#stateFile);
     const skills = await Promise.all(
-      (await this.#names()).map(async name => {
+      (await this.#readable()).map(async ({ name, text }) => {
         const folder = join(this.#folder, name);
-        const file = join(folder, SKILL_FILE);
-        const text = await readSkillFile(file).catch(() => null);
-        if (text === null) return [];
         const walk = await walkSkill(folder).catch(() => null);
+        const status = lstatSync(join(folder, SKILL_FILE), { throwIfNoEntry: false });
+        // Removed or renamed meanwhile.
+        if (!status) return [];
         return {
           name,
           description: parseSkill(text).description,
           enabled: !disabled.includes(name),
           source: sources[name] ?? 'user',
           extraFiles: Math.max((walk?.files.length ?? 0) - 1, 0),
-          updatedAt: (await statusOf(file)).mtimeMs,
+          updatedAt: status.mtimeMs,
         } satisfies SkillInfo;
       }),
     );
-    return skills.flat().toSorted((one, other) => one.name.localeCompare(other.name));
+    return skills.flat();
+  }
+
+  /** The names of those in the list that are switched on, without a look at their other files. */
+  async enabled(): Promise<readonly string[]> {
+    const { disabled } = await readSkillState(this.#stateFile);
+    const names = (await this.#readable()).map(({ name }) => name);
+    return names.filter(name => !disabled.includes(name));
   }
 
   async read(name: string): Promise<SkillDraft | null> {
@@ -193,6 +201,18 @@ export class SkillsService implements AgentSkills {
     return entries
       .filter(entry => entry.isDirectory() && skillName(entry.name) === entry.name)
       .map(({ name }) => name);
+  }
+
+  /** By name, with their instructions. */
+  async #readable(): Promise<readonly { readonly name: string; readonly text: string }[]> {
+    const names = (await this.#names()).toSorted((one, other) => one.localeCompare(other));
+    const skills = await Promise.all(
+      names.map(async name => {
+        const text = await readSkillFile(join(this.#folder, name, SKILL_FILE)).catch(() => null);
+        return text === null ? [] : { name, text };
+      }),
+    );
+    return skills.flat();
   }
 
   async #folderOf(name: string): Promise<string> {

@@ -3,11 +3,12 @@
  * on the way is held, so that no link that takes its place leads a write elsewhere.
  */
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, readlinkSync, realpathSync, renameSync } from 'node:fs';
-import { lstat, mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
+import { mkdirSync, readlinkSync, realpathSync, renameSync, writeFileSync } from 'node:fs';
+import { lstat, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { atomicTemporaryOf } from '../../../../shared/node/atomic-write.ts';
 import { codeOf, tolerateMissing } from '../../../../shared/node/file-errors.ts';
+import { othersTurn } from '../../../../shared/node/turns.ts';
 import { removeTree } from '../../files/copy-tree.ts';
 import {
   type HeldEntry,
@@ -22,6 +23,8 @@ import { type Workspace, withWorkspaceStaging } from './workspace-staging.ts';
 
 const SKILLS_LEAD_OUT = 'the skills folder leads outside the work folder';
 const ATTACHMENTS_LEAD_OUT = 'the attachments folder leads outside the work folder';
+
+const WRITTEN_AT_ONCE = 1024 ** 2;
 
 /**
  * The folder that the parts name below a chat's then holds these files and nothing else; without
@@ -172,10 +175,15 @@ function placeOf({ path }: HeldFolder): string | null {
 
 /** Leaves out what would climb out of the folder. */
 async function writeFiles(folder: string, files: readonly SkillFile[]): Promise<void> {
+  const made = new Set<string>();
   for (const { path, data } of files) {
     const target = join(folder, ...path.split('/'));
     if (!isInside(target, folder)) continue;
-    await mkdir(dirname(target), { recursive: true });
-    await writeFile(target, data, { flag: 'wx' });
+    await othersTurn();
+    const parent = dirname(target);
+    if (!made.has(parent)) mkdirSync(parent, { recursive: true });
+    made.add(parent);
+    if (data.length > WRITTEN_AT_ONCE) await writeFile(target, data, { flag: 'wx' });
+    else writeFileSync(target, data, { flag: 'wx' });
   }
 }
