@@ -3,6 +3,7 @@
  * start waits, for minutes at times: for its environment, for the user's leave, for the file. After
  * every wait it looks again whether it still may go on.
  */
+import { setTimeout as pause } from 'node:timers/promises';
 import { commandLine, type LaunchEntry } from '../../../domain/preview-servers/launch-config.ts';
 import {
   DEFAULT_LOG_LINES,
@@ -28,6 +29,8 @@ import { httpAnswers, loopbackPortBusy, probeUrl } from './server-readiness.ts';
 
 const EXIT_TAIL_LINES = 20;
 const READY_POLL_MS = 500;
+/** What a server has started may keep its output open for ever. */
+const LAST_WORDS_MS = 500;
 
 export interface PreviewServersOptions {
   /** Starts the chat's environment when it isn't running. */
@@ -228,15 +231,19 @@ export class PreviewServers {
       const handle = await driver.spawnServer?.(spec);
       if (!handle) throw new LaunchConfigError('driver-no-preview-servers');
       running.handle = handle;
-      for (const stream of [handle.process.stdout, handle.process.stderr]) {
+      const read = [handle.process.stdout, handle.process.stderr].map(stream => {
         stream.setEncoding('utf8');
         stream.on('data', (text: string) => running.log.append(text));
         stream.on('error', () => {});
-      }
-      void handle.process.exited.then(
-        code => this.#exited(running, code),
-        () => this.#exited(running, null),
-      );
+        return new Promise(resolve => stream.once('close', resolve));
+      });
+      void handle.process.exited
+        .catch(() => null)
+        .then(async code => {
+          // Its last words tell why it ended, and may arrive after the news of that.
+          await Promise.race([Promise.all(read), pause(LAST_WORDS_MS)]);
+          this.#exited(running, code);
+        });
       return handle;
     };
     running.launch = spawn().finally(() => {
