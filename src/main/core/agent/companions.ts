@@ -11,6 +11,7 @@ import type { ChatPreviewServers } from '../preview-servers/create-preview-serve
 import { serverTools } from '../preview-servers/server-tools.ts';
 import { createTerminals, terminalTools } from '../terminals/create-terminals.ts';
 import type { LocalAgent } from './local-agent.ts';
+import { OFFERED_TOOLS } from './offered-tools.ts';
 
 export interface CompanionServices
   extends Pick<Profile, 'platform' | 'store' | 'settings' | 'send'> {
@@ -59,7 +60,7 @@ export function createCompanions(services: CompanionServices): Companions {
 
   const browser = (chatId: string) => {
     const chat = store.getChat(chatId);
-    return chat !== null && isTaskToolEnabled(chat.settings, 'browser');
+    return OFFERED_TOOLS.browser && chat !== null && isTaskToolEnabled(chat.settings, 'browser');
   };
   return {
     previewServers,

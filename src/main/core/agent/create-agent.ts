@@ -23,6 +23,7 @@ import type { ConnectorServices } from '../connectors/connector-services.ts';
 import type { HostServices } from '../host-services/host-services.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
+import { OFFERED_TOOLS } from './offered-tools.ts';
 
 export interface AgentServices {
   readonly platform: Pick<ShellPlatform, 'packaged'>;
@@ -43,14 +44,6 @@ export interface AgentServices {
   /** The environment is going, and all that ran in it beside the agents. */
   readonly onTeardown: () => void;
 }
-
-/** Those that a task can switch on come with later versions. */
-const OFFERED = {
-  browser: false,
-  computerUse: false,
-  servers: true,
-  terminal: true,
-};
 
 const LANGUAGE_SERVER_UNUSED_MS = 30 * 24 * 60 * 60_000;
 
@@ -96,7 +89,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     hostBridge: () => hostServices.hostBridge(),
     hostBinary: () => hostServices.hostBinary(),
     sameSigner: program => signedBySameSigner(program, process.execPath),
-    offered: OFFERED,
+    offered: OFFERED_TOOLS,
     memory: services.memory,
     skills: services.skills,
     documents: services.documents,
