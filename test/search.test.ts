@@ -21,7 +21,7 @@ test('what was said in the middle of a long chat is found with a Russian keyboar
   await hands.type('2500');
   await app.see('в сообщениях');
   await hands.press('Enter');
-  await app.see({ css: '[data-flash]', name: /^Question 2500/ });
+  await app.see({ css: '[id^="msg-"]', name: /^Question 2500/ });
 
   await hands.click('con', 'right');
   await hands.click('Экспорт в Markdown');

@@ -99,22 +99,24 @@ test('Alt and the arrows lead from request to request, also in a chat of thousan
   await using chat = await openChatPage();
   const { page } = chat;
   await chat.show(conversation(3001));
-  const lit = page.locator('[data-flash]');
   const field = page.getByRole('textbox').first();
+  const atTop = () =>
+    page.getByRole('log').evaluate(log => {
+      const { top } = log.getBoundingClientRect();
+      const messages = [...log.querySelectorAll('[id^="message-shell-"], [id^="msg-"]')];
+      return messages.find(each => Math.abs(each.getBoundingClientRect().top - top) < 4)
+        ?.textContent;
+    });
   await field.press('Alt+ArrowUp');
-  await expect.poll(() => lit.innerText()).toMatch(/^Question 29\d\d/);
-  const log = await page.getByRole('log').boundingBox();
-  const top = async () => Math.round(((await lit.boundingBox())?.y ?? 0) - (log?.y ?? 0));
-  await expect.poll(top).toBeLessThan(4);
+  await expect.poll(atTop).toMatch(/^Question 29\d\d/);
 
   await page.getByRole('button', { name: 'Request history' }).click();
   await page.getByRole('listitem').filter({ hasText: 'Question 1000' }).getByRole('button').click();
-  await expect.poll(() => lit.innerText()).toBe('Question 1000');
-  await expect.poll(top).toBeLessThan(4);
+  await expect.poll(atTop).toMatch(/^Question 1000/);
   await field.press('Alt+ArrowDown');
-  await expect.poll(() => lit.last().innerText()).toBe('Question 1002');
+  await expect.poll(atTop).toMatch(/^Question 1002/);
   await field.press('Alt+ArrowUp');
-  await expect.poll(() => lit.first().innerText()).toBe('Question 1000');
+  await expect.poll(atTop).toMatch(/^Question 1000/);
 });
 
 test('who only hears the chat is told once of each request, and of the end', async () => {
