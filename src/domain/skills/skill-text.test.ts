@@ -31,6 +31,13 @@ test('what is written can be read again, with the lines that are not ours', () =
   });
 });
 
+test('a name that looks like a number or a truth value is written as a text', () => {
+  const lines = ['2024', 'true', 'report'].map(
+    name => composeSkill({ name, description: 'b', body: 'c' }).split('\n')[1],
+  );
+  expect(lines).toEqual(['name: "2024"', 'name: "true"', 'name: report']);
+});
+
 test.each([
   [{ name: 'A' }, 'name'],
   [{ description: 'x'.repeat(1025), body: '' }, 'description'],

@@ -36,10 +36,13 @@ export function parseSkill(source: string): ParsedSkill {
   };
 }
 
+/** The engine passes over a skill whose name reads as a number, a date or a truth value. */
+const NOT_A_TEXT = /^(?:\d.*|true|false|null)$/;
+
 export function composeSkill({ name, description, body }: SkillDraft, extra = ''): string {
   return [
     '---',
-    `name: ${name}`,
+    `name: ${NOT_A_TEXT.test(name) ? JSON.stringify(name) : name}`,
     `description: ${JSON.stringify(oneLine(description))}`,
     ...(extra.trim() === '' ? [] : [extra.trim()]),
     '---',

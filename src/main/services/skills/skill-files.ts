@@ -97,7 +97,7 @@ export async function readBounded(
 
 /** Null when the file no longer has the size. */
 async function readAll(file: number, size: bigint): Promise<Buffer | null> {
-  const room = Buffer.allocUnsafeSlow(Number(size) + 1);
+  const room = Buffer.allocUnsafe(Number(size) + 1);
   let filled = 0;
   while (filled < room.length) {
     const read = readSync(file, room, filled, Math.min(room.length - filled, READ_AT_ONCE), filled);
