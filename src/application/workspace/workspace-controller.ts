@@ -77,6 +77,8 @@ export class WorkspaceController {
 
   /** What an agent points the user to. */
   showPart(chatId: string, { pane, path }: Pick<ShowPart, 'pane' | 'path'>): void {
+    // It isn't built yet: to open it would only close what the user has open.
+    if (pane === 'browser') return;
     if (pane === 'files' && path !== null) this.openWorkspaceFile(path, chatId);
     else this.openWorkspaceTab(pane);
   }

@@ -67,6 +67,7 @@ test('an agent brings a pane forward once, and only in front of whoever looks on
   expect(update('a', showing('s3', { pane: 'files', path: '/a.txt' }))).toBe('files');
   expect(app.store.get().ui.fileRequest).toMatchObject({ path: '/a.txt', chatId: 'a' });
   expect(update('b', showing('s4'))).toBeNull();
+  expect(update('a', showing('s5', { pane: 'browser' }))).toBeNull();
 });
 
 test('what an agent showed before the window saw the chat is past', async () => {

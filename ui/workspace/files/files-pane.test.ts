@@ -83,6 +83,21 @@ test('the keys move through the tree, and rename where the focus then stays', as
   expect(await focused.innerText()).toBe('docs');
 });
 
+test('a name that is being typed stays when the file grows meanwhile', async () => {
+  const { page, row, tree, calls } = await openFiles(['/w/log.txt']);
+  await row('log.txt').press('F2');
+  await page.keyboard.type('old');
+  await page.evaluate(() => {
+    const entry = { name: 'log.txt', path: '/w/log.txt', kind: 'file', size: 2 };
+    scripted.answers['files.list'] = [entry];
+    dispatchEvent(new Event('focus'));
+  });
+  await tree.getByTitle('/w/log.txt · 2 B').waitFor();
+  await page.keyboard.type('er');
+  await page.keyboard.press('Enter');
+  await calls('files.rename').toEqual([['/w/log.txt', 'older.txt']]);
+});
+
 test('an entry is dragged into a folder or a message, never into itself', async () => {
   const { page, row, rows, calls } = await openFiles(['/w/a/1.txt', '/w/b/2.txt', '/w/3.txt']);
   await row('3.txt').dragTo(page.locator('.composer'));

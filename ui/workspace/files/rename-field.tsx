@@ -15,14 +15,16 @@ export function RenameField({ entry, onDone }: RenameFieldProps) {
   const field = useRef<HTMLInputElement>(null);
   const once = useOnceGuard();
   const [text, setText] = useState(entry.name);
+  /** The file may grow while its name is typed, which must not select the name again. */
+  const [first] = useState(entry);
   const name = text.trim();
   const problem = name === entry.name ? null : entryNameProblem(name);
 
   useLayoutEffect(() => {
-    const dot = entry.kind === 'file' ? entry.name.lastIndexOf('.') : -1;
+    const dot = first.kind === 'file' ? first.name.lastIndexOf('.') : -1;
     field.current?.focus();
-    field.current?.setSelectionRange(0, dot > 0 ? dot : entry.name.length);
-  }, [entry]);
+    field.current?.setSelectionRange(0, dot > 0 ? dot : first.name.length);
+  }, [first]);
 
   return (
     <input
