@@ -25,6 +25,7 @@ test.skipIf(process.platform !== 'linux').each(['none', 'process'] as const)(
       shell(MAKE_DOCUMENTS),
       { call: 'docs_docx_read', with: { path: 'made/letter.docx' } },
       { call: 'docs_xlsx_read', with: { path: 'made/sum.xlsx' } },
+      { call: 'docs_docx_read', with: { path: '/etc/passwd' } },
       { say: 'Done' },
     ];
     await using router = await startStandInRouter({
@@ -42,12 +43,12 @@ test.skipIf(process.platform !== 'linux').each(['none', 'process'] as const)(
 
     await agent.service.send(id, 'Make documents', []);
     const messages = await agent.reached(id, 'done', 'error');
-    const outputs = messages.flatMap(message =>
-      message.role === 'assistant'
-        ? message.parts.flatMap(part => (part.type === 'tool' ? String(part.details.output) : []))
-        : [],
-    );
-    expect(outputs).toEqual([
+    const [refused, ...made] = messages
+      .flatMap(message => (message.role === 'assistant' ? message.parts : []))
+      .filter(part => part.type === 'tool')
+      .toReversed();
+    expect(refused?.status).toBe('error');
+    expect(made.toReversed().map(({ details }) => details.output)).toEqual([
       expect.stringContaining('no errors'),
       expect.stringContaining('Привет, мир'),
       expect.stringContaining('=A1*A2 → 6'),
