@@ -68,17 +68,19 @@ async function openTerminal(display: string) {
 async function keyTimes(app: App, text: string): Promise<readonly number[]> {
   const times: number[] = [];
   for (let key = 0; key < KEYS; key += 1) {
-    const seen = app.evaluate(`new Promise(done => {
+    await app.evaluate(`(() => {
       const count = () => ${text}.split('q').length;
       const before = count();
-      addEventListener('keydown', ({ timeStamp }) => {
-        const look = () =>
-          count() > before ? done(performance.now() - timeStamp) : requestAnimationFrame(look);
-        look();
-      }, { once: true, capture: true });
-    })`);
+      globalThis.echo = new Promise(done => {
+        addEventListener('keydown', ({ timeStamp }) => {
+          const look = () =>
+            count() > before ? done(performance.now() - timeStamp) : requestAnimationFrame(look);
+          look();
+        }, { once: true, capture: true });
+      });
+    })()`);
     await app.press('q');
-    times.push(Number(await seen));
+    times.push(Number(await app.evaluate('echo')));
   }
   return times;
 }
