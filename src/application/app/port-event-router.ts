@@ -150,15 +150,10 @@ export class PortEventRouter {
     this.#core.selectChat(chatId);
   }
 
-  /** By an agent, who wants the user to see it. */
+  /** By an agent, who wants the user to see it, but not to be taken from another page. */
   #onTerminalOpened(chatId: string): void {
     if (chatId !== this.#core.store.get().activeChatId) return;
-    this.#core.patchUi({
-      workspaceOpen: true,
-      workspaceTab: 'terminal',
-      view: 'task',
-      projectPath: null,
-    });
+    this.#core.patchUi({ workspaceOpen: true, workspaceTab: 'terminal' });
   }
 
   #onScheduled(event: ScheduledEvent): void {

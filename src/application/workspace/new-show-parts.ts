@@ -5,8 +5,8 @@ import type { AppState } from '../app/app-state.ts';
 
 /**
  * What an agent points the user to by this event. It counts once, while its turn runs, and in the chat
- * that the user looks at; what stood there when the window first saw the chat is past. `state` is the
- * one before the event.
+ * that the user looks at: on another page an answer may be half written. What stood there when the
+ * window first saw the chat is past. `state` is the one before the event.
  */
 export function newShowParts(event: AgentEvent, state: AppState): readonly ShowPart[] {
   const told =
@@ -15,8 +15,9 @@ export function newShowParts(event: AgentEvent, state: AppState): readonly ShowP
       : event.type === 'message.updated'
         ? [event.message]
         : [];
-  const isFromActive = 'chatId' in event && event.chatId === state.activeChatId;
-  const seen = isFromActive ? state.messages[event.chatId] : undefined;
+  const isOnScreen =
+    'chatId' in event && event.chatId === state.activeChatId && state.ui.view === 'task';
+  const seen = isOnScreen ? state.messages[event.chatId] : undefined;
   if (!seen || told.length === 0) return [];
   const parts = told.filter(isRunning).flatMap(showPartsOf);
   if (parts.length === 0) return [];

@@ -53,7 +53,7 @@ test('every chat finds its panel as it was left, and a new task keeps it when it
 });
 
 test('an agent brings a pane forward once, and only in front of whoever looks on', async () => {
-  const { app, tell, panel } = await openWindow();
+  const { app, tell, events, panel } = await openWindow();
   const update = (chatId: string, message: AssistantMessage) => {
     app.workspace.closeWorkspace();
     tell({ type: 'message.updated', chatId, message });
@@ -68,6 +68,10 @@ test('an agent brings a pane forward once, and only in front of whoever looks on
   expect(app.store.get().ui.fileRequest).toMatchObject({ path: '/a.txt', chatId: 'a' });
   expect(update('b', showing('s4'))).toBeNull();
   expect(update('a', showing('s5', { pane: 'browser' }))).toBeNull();
+  app.patchUi({ view: 'decisions' });
+  expect(update('a', showing('s6'))).toBeNull();
+  events.emit({ port: 'terminal', event: { type: 'opened', id: 't', chatId: 'a' } });
+  expect([panel(), app.store.get().ui.view]).toEqual(['terminal', 'decisions']);
 });
 
 test('what an agent showed before the window saw the chat is past', async () => {
