@@ -54,6 +54,26 @@ test('a folder is read when it is opened, and again after a refresh while it is 
   expect(tree.rows()[3]).toBe(file);
 });
 
+test('a folder that was renamed stays open, with what is open in it', async () => {
+  const { tree, folders, seen } = openTree({
+    '/w': [entry('/w/a', 'dir')],
+    '/w/a': [entry('/w/a/b', 'dir')],
+    '/w/a/b': [],
+  });
+  const roots = [ROOT];
+  tree.show(roots, 0);
+  for (const path of ['/w/a', '/w/a/b']) {
+    await expect.poll(seen).toContainEqual(expect.stringMatching(`${path}$`));
+    tree.toggle(tree.rows().find(row => row.path === path)?.key ?? '');
+  }
+  folders['/w'] = [entry('/w/new', 'dir')];
+  folders['/w/new'] = [entry('/w/new/b', 'dir')];
+  folders['/w/new/b'] = [];
+  tree.follow('/w/a', '/w/new');
+  tree.show(roots, 1);
+  await expect.poll(seen).toEqual(['/w', '  /w/new', '    /w/new/b', '      empty']);
+});
+
 test('a folder that could not be read is read again when asked', async () => {
   const { tree, folders, seen } = openTree({ '/w': new Error('gone') });
   tree.show([ROOT], 0);

@@ -4,6 +4,7 @@
  */
 import type { ListingEntry } from '../../domain/files/file-listings.ts';
 import { Emitter } from '../../shared/emitter.ts';
+import { isBelow } from '../files/file-tabs.ts';
 import type { PaneRoot } from './changes/pane-root.ts';
 
 interface FileTreeRowBase {
@@ -83,6 +84,17 @@ export class FileTree {
     if (row && row.kind !== 'note' && row.open === false) this.toggle(key);
   }
 
+  /** A folder that got another path stays open there, with what is open in it. */
+  follow(from: string, to: string): void {
+    for (const key of [...this.#toggled]) {
+      const root = this.#roots.map(rootKey).find(each => key.startsWith(`${each}>`));
+      const path = root === undefined ? '' : key.slice(root.length + 1);
+      if (path !== from && !isBelow(path, from)) continue;
+      this.#toggled.delete(key);
+      this.#toggled.add(`${root}>${to}${path.slice(from.length)}`);
+    }
+  }
+
   /** Reads a folder again that could not be read. */
   retry(path: string): void {
     this.#listings.delete(path);
@@ -91,7 +103,7 @@ export class FileTree {
 
   #update(): void {
     const rows = this.#roots.flatMap(root => {
-      const key = `${root.kind}:${root.path}`;
+      const key = rootKey(root);
       const open = !this.#toggled.has(key);
       const row = { kind: 'root', key, path: root.path, level: 1, root, open } as const;
       return [row, ...(open ? this.#rowsIn(row, key) : [])];
@@ -151,6 +163,10 @@ export class FileTree {
     const old = this.#drawn.get(row.key);
     return old && sameRow(old, row) ? old : row;
   }
+}
+
+function rootKey({ kind, path }: PaneRoot): string {
+  return `${kind}:${path}`;
 }
 
 function sameRow(a: FileTreeRow, b: FileTreeRow): boolean {

@@ -54,7 +54,7 @@ export function FileTreeView({
   const focus = useRef<TreeFocus>(null);
   const [renamed, setRenamed] = useState<string>();
   const [deleted, setDeleted] = useState<FileTreeEntry | null>(null);
-  const entryChanges = useEntryChanges(onChanged);
+  const entryChanges = useEntryChanges(tree, onChanged);
   const drag = useEntryDrag(tree, entryChanges.move);
   const menu = useEntryMenu({ onRename: row => setRenamed(row.key), onDelete: setDeleted });
 

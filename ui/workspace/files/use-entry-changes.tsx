@@ -1,6 +1,7 @@
 /** Renames, moves and deletes what the tree shows; open tabs follow, and unsaved edits are asked about. */
 import type { ReactNode } from 'react';
 import { isBelow } from '../../../src/application/files/file-tabs.ts';
+import type { FileTree } from '../../../src/application/workspace/file-tree.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { type CapturedDrafts, useDiscardGuard } from '../drafts/use-discard-guard.tsx';
@@ -17,7 +18,7 @@ export interface EntryChanges {
 }
 
 /** `onChanged` is called after every attempt, whatever became of it. */
-export function useEntryChanges(onChanged: () => void): EntryChanges {
+export function useEntryChanges(tree: FileTree, onChanged: () => void): EntryChanges {
   const { ports, openFiles, toasts } = useApp();
   const drafts = useFileDraftStore();
   const { guard, capture, element } = useDiscardGuard();
@@ -34,6 +35,7 @@ export function useEntryChanges(onChanged: () => void): EntryChanges {
             clearConfirmed();
             drafts.follow(from, to);
             openFiles.retargetFileTabs(from, to);
+            tree.follow(from, to);
           }
           done(to);
         } catch (error) {
