@@ -2,7 +2,6 @@ import { useMemo } from 'react';
 import {
   fileOpenerOf,
   opensInNotepad,
-  previewKind,
   previewsInApp,
 } from '../../src/domain/files/preview-kind.ts';
 import { useApp } from '../app/app-context.tsx';
@@ -24,7 +23,7 @@ export function useFilePreview(): FilePreviews {
     const show = (path: string, editing: boolean) =>
       app.patchUi({ filePreview: { path, editing } });
     return {
-      preview: path => (showsInWindow(path) ? show(path, false) : openElsewhere(path)),
+      preview: path => (previewsInApp(path) ? show(path, false) : openElsewhere(path)),
       open(path) {
         const { fileOpener } = app.store.get().settings;
         const opener = capabilities.nativeApps ? fileOpenerOf(fileOpener) : 'notepad';
@@ -33,9 +32,4 @@ export function useFilePreview(): FilePreviews {
       },
     };
   }, [app]);
-}
-
-/** Office documents have no preview of our own yet. */
-export function showsInWindow(path: string): boolean {
-  return previewsInApp(path) && previewKind(path) !== 'document';
 }

@@ -40,12 +40,8 @@ test('what is selected is copied whole and without markers, though most of it wa
   expect(await copied(page)).toBe(numbers.map(plainChapter).join('\n\n'));
 
   await show(page, [...numbers, 501].map(chapter).join('\n\n'));
-  // What is near the screen is found out in the next frame.
-  await page.evaluate(
-    'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(done))))',
-  );
-  expect(await copied(page)).toBe([...numbers, 501].map(plainChapter).join('\n\n'));
-  expect(await page.locator('table').count()).toBeLessThan(100);
+  await expect.poll(() => copied(page)).toBe([...numbers, 501].map(plainChapter).join('\n\n'));
+  await expect.poll(() => page.locator('table').count()).toBeLessThan(100);
 });
 
 test('an answer grows at its end only, keeps what is selected and stays at its end', async () => {

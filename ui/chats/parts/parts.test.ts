@@ -115,6 +115,7 @@ test('what is no height leaves a widget as it is', () => {
 test.each([
   ['/home/plan.md', ['Open in Tarn Verdal Notepad', 'Show in folder', 'Preview']],
   ['/home/photos.zip', ['Show in folder', 'Open']],
+  ['/home/letter.docx', ['Open in another app', 'Show in folder', 'Preview']],
   ['/home/install.exe', ['Show in folder']],
   [
     '/home/page.html',

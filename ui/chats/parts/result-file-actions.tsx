@@ -12,7 +12,7 @@ import {
 } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
-import { showsInWindow, useFilePreview } from '../../files/use-file-preview.ts';
+import { useFilePreview } from '../../files/use-file-preview.ts';
 import { Button } from '../../kit/button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
@@ -74,7 +74,7 @@ function useFileActions(path: string): readonly FileAction[] {
   }
   const { nativeApps } = capabilities;
   const actions: FileAction[] = [];
-  if (showsInWindow(path)) {
+  if (previewsInApp(path)) {
     actions.push({ icon: 'eye', label: t('common.preview'), run: () => preview(path) });
   }
   const chatId = app.store.get().activeChatId;
@@ -95,7 +95,7 @@ function useFileActions(path: string): readonly FileAction[] {
     word: t(isEdited || nativeApps ? 'common.open' : 'files.download'),
     run: () => open(path),
   };
-  return showsInWindow(path) ? [...actions, opening] : [opening, ...actions];
+  return previewsInApp(path) ? [...actions, opening] : [opening, ...actions];
 }
 
 /** The address tells whose chat the server's folder belongs to. */
