@@ -1,7 +1,7 @@
 /** The skills that the user writes, or brings over from other agent applications, for the agents. */
 import { lstatSync } from 'node:fs';
 import { mkdir, readdir, rename, rm } from 'node:fs/promises';
-import { dirname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { composeSkill, parseSkill, skillDraftProblem } from '../../../domain/skills/skill-text.ts';
 import {
   type SkillDraft,
@@ -9,7 +9,6 @@ import {
   type SkillInfo,
   skillName,
 } from '../../../domain/skills/skills.ts';
-import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
 import { replaceTextFile } from '../../../shared/node/replace-text-file.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import {
@@ -21,17 +20,12 @@ import {
   type SkillSnapshot,
 } from '../../../shared/skill-schema.ts';
 import type { AgentSkills, SkillFile } from '../agent/agent-options.ts';
+import { copySkill } from './copy-skill.ts';
 import { assertUsable, exportSkill, type SkillLimits } from './export-skill.ts';
 import { handOutSkills } from './hand-out-skills.ts';
 import { importFolder, installSkill, settleInstalls } from './install-skill.ts';
 import { type FoundSkill, type SkillHomes, scanSkillImports } from './scan-skill-imports.ts';
-import {
-  isRealFolder,
-  readBounded,
-  readSkillFile,
-  SKILL_WALK_BYTES_MAX,
-  walkSkill,
-} from './skill-files.ts';
+import { isRealFolder, readSkillFile, walkSkill } from './skill-files.ts';
 import { alsoCalled, changeSkillState, readSkillState, withoutSkill } from './skill-state.ts';
 import { SkillVersions } from './skill-versions.ts';
 
@@ -284,14 +278,7 @@ export class SkillsService implements AgentSkills {
     if (walk.tooDeep || walk.tooLarge) return false;
     const copy = importFolder(this.#folder);
     try {
-      let room = SKILL_WALK_BYTES_MAX;
-      for (const { path, file, stat } of walk.files) {
-        const data = await readBounded(file, room, stat);
-        room -= data.length;
-        const target = join(copy, ...path.split('/'));
-        await mkdir(dirname(target), { recursive: true });
-        await writeFileAtomic(target, data, { mode: Number(stat.mode & 0o777n) });
-      }
+      await copySkill(walk.files, copy);
       const { name: ownName, description, body, extra } = parseSkill(text);
       if (ownName !== name) {
         const draft = { name, description, body };
