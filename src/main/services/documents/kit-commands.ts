@@ -9,7 +9,9 @@ export type RunCommand = (
   options: Pick<ExecOptions, 'env' | 'timeoutMs'>,
 ) => Promise<ExecResult>;
 
-export const runCommand: RunCommand = defaultExec;
+/** Python would else run modules that lie in the folder where the application was started. */
+export const runCommand: RunCommand = (command, { env, timeoutMs }) =>
+  defaultExec(command, { timeoutMs, env: { ...env, PYTHONSAFEPATH: '1' } });
 
 export function lastLines(text: string): string {
   return text.trim().split('\n').slice(-LINES_TOLD).join('\n');

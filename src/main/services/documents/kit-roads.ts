@@ -75,9 +75,10 @@ export function uvRoad(place: UvPlace, { pythons, downloads }: UvFolders): KitRo
 /** Debian's Python has Debian's packages, whatever others stand before it on the path. */
 const SYSTEM_PYTHON = '/usr/bin/python3';
 
-/** Older ones would run files of the folder in which our tool server starts. */
-const CHECK_PYTHON = `import sys, importlib.util as u
+/** Older ones would run files of the folder where they are started, so nothing is imported first. */
+const CHECK_PYTHON = `import sys
 if sys.version_info < (3, 11): sys.exit(f"Python {sys.version.split()[0]} is too old: 3.11 is needed")
+import importlib.util as u
 print(*(name for name in sys.argv[1:] if not u.find_spec(name)))`;
 
 export async function systemRoad(platform: NodeJS.Platform, run: RunCommand): Promise<KitRoad> {

@@ -97,6 +97,18 @@ test('without a pinned one the kit is made of the system, which is told what it 
   expect(printed({ TARN_SOFFICE: '/mine' })).toBe("/mine ['a b']\n");
 });
 
+test('the preparation runs nothing of the folder where the application was started', async () => {
+  const before = process.cwd();
+  const folder = temporaryFolder();
+  for (const name of ['docx.py', 'venv.py', 'json.py']) {
+    writeFileSync(join(folder, name), `open("${folder}/ran", "w")`);
+  }
+  process.chdir(folder);
+  onTestFinished(() => process.chdir(before));
+  await toolkit(temporaryFolder(), {}).ensure();
+  expect(existsSync(join(folder, 'ran'))).toBe(false);
+});
+
 function toolkit(folder: string, options: Partial<ToolkitOptions>) {
   const made = new DocumentToolkit({
     userData: folder,
