@@ -12,7 +12,7 @@ import { testRepository, withoutUserSettings } from './support/test-repository.t
 test('what a task has changed is looked at, committed, pushed and replaced beside it, with a Russian keyboard', async () => {
   // The test works as the superuser, whom git would refuse here.
   withoutUserSettings('[safe]\n\tdirectory = *\n');
-  const script = taskScript([[shell('echo хлеб > покупки.txt')], [{ say: 'Сделано' }]]);
+  const script = taskScript([[shell('echo творожок > покупки.txt')], [{ say: 'Сделано' }]]);
   const { start, desktop, dataDir } = await appOnDesktop(script);
   const { user, screen } = desktop;
   const folder = user.folder();
@@ -69,7 +69,7 @@ test('what a task has changed is looked at, committed, pushed and replaced besid
 
   await hands.click({ name: 'Файлы', within: { css: '.workspace-toggles' } });
   await hands.click({ name: 'Поиск', within: { css: '.files-side-head' } });
-  await hands.type('хлеб');
+  await hands.type('творожок');
   await app.see('Совпадений: 1, файлов: 1');
   await hands.click('Показать замену');
   await hands.click({ css: '[placeholder="Заменить"]' });
