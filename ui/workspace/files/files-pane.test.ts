@@ -133,6 +133,21 @@ test('unsaved edits go only when they were asked about and the file is gone', as
   expect(await drafts()).toEqual(['/w/a.txt']);
 });
 
+test('a save that fails once the file was left is told, and its edits are kept', async () => {
+  const { page, row, draft, button, calls } = await openFiles(['/w/a.txt']);
+  await row('a.txt').click();
+  await draft('/w/a.txt', 'mine');
+  const fail = await page.evaluateHandle(() => scripted.hold('files.write'));
+  await button('Save').click();
+  await calls('files.write').toEqual([['/w/a.txt', 'mine']]);
+  await page.evaluate(() => scripted.app.openFiles.closeFileTab('', '/w/a.txt'));
+  await page.getByText('Pick a file').waitFor();
+  await fail.evaluate(answer => answer(new Error('full')));
+  const told = () => page.evaluate(() => scripted.toasts.map(({ text }) => text));
+  await expect.poll(told).toEqual([expect.stringMatching(/^Could not save: a\.txt: ./)]);
+  expect(await page.evaluate(() => scripted.app.fileDraftStoreFor().paths())).toEqual(['/w/a.txt']);
+});
+
 test('the thirteenth file asks before it takes the place of one with unsaved edits', async () => {
   const paths = Array.from({ length: 13 }, (_, index) => `/w/${index + 10}.txt`);
   const { page, row, draft, tabs, button } = await openFiles(paths);

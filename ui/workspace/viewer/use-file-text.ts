@@ -78,6 +78,11 @@ export function useFileText(path: string, options: FileTextOptions): FileText {
     const tell = (next: TextRead) =>
       // At once: the editor would show the old text for a moment when its draft goes before.
       flushSync(() => setTold({ content: next, version, revision: revision + 1 }));
+    const tellFailure = (reason: string) => {
+      // Who has left the file takes it for saved, and has to know which one it was.
+      const name = mounted.current ? '' : `${lastSegment(path)}: `;
+      toasts.toast(`${t('files.saveFailed')}: ${name}${reason}`, 'error');
+    };
     let fileSave: FileSave | undefined;
     try {
       fileSave = drafts.beginSave(path, draft);
@@ -85,6 +90,7 @@ export function useFileText(path: string, options: FileTextOptions): FileText {
       if (current.kind !== 'text' || current.text !== content.text) {
         // The user has to know first that this save would replace somebody else's text.
         if (mounted.current) tell(current);
+        else tellFailure(t('files.changedOnDisk'));
         return;
       }
       await ports.workspace.write(path, written);
@@ -95,9 +101,7 @@ export function useFileText(path: string, options: FileTextOptions): FileText {
       }
       fileSave.saved();
     } catch (error) {
-      if (mounted.current) {
-        toasts.toast(`${t('files.saveFailed')}: ${errorMessageText(t, error)}`, 'error');
-      }
+      tellFailure(errorMessageText(t, error));
     } finally {
       fileSave?.finish();
       running.current = false;
@@ -130,7 +134,6 @@ function textOf(content: TextRead | null): string {
   return content?.kind === 'text' ? content.text.replaceAll('\r\n', '\n') : '';
 }
 
-/** Who has left the file is told nothing more of it. */
 function useMounted() {
   const mounted = useRef(true);
   useEffect(() => {
