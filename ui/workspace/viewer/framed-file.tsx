@@ -1,6 +1,5 @@
 /** A web page or a PDF file, in a frame of its own. */
 
-import { useEffect, useEffectEvent } from 'react';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
@@ -25,12 +24,6 @@ export function FramedFile({ path, kind, version, hidden }: FramedFileProps) {
     paused: hidden,
     reuseOnResume: true,
   });
-  const tryAgain = useEffectEvent(() => {
-    if (address.error) address.reload();
-  });
-  useEffect(() => {
-    if (!hidden) tryAgain();
-  }, [hidden]);
   useWhenShownAgain(hidden, () => address.error && address.reload());
   if (address.error) return <Unreadable path={path} retry={address.reload} />;
   if (!address.value) return <LoadingBox className="pane-empty" size={18} />;
