@@ -27,7 +27,7 @@ import type { ProtocolEvents } from './protocol.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
 import { TextMenu } from './text-menu.ts';
 import type { WindowPlace } from './window-place.ts';
-import { BRIDGE_WORLD } from './window-scripts.ts';
+import { BRIDGE_WORLD, installInFrames } from './window-scripts.ts';
 
 export interface WindowParts {
   readonly id: number;
@@ -79,6 +79,7 @@ export class ChromiumWindow implements ShellWindow {
     );
     this.#loader = new PageLoader(session);
     this.#preparation = new PagePreparation(surroundings, browser, page, options);
+    installInFrames(session, surroundings.scripts, keys => parts.onKeys(this, keys));
     place.events.subscribe(type => {
       if (type === 'maximized' || type === 'unmaximized') {
         this.#bridge.send({ kind: 'maximized', maximized: place.state.maximized });

@@ -5,7 +5,7 @@ import type { Browser, BrowserPage } from './browser.ts';
 import type { PageServer } from './page-server.ts';
 import { setBackground } from './page-theme.ts';
 import { grantPermissions } from './permissions.ts';
-import { installInFrames, installScripts, type WindowScripts } from './window-scripts.ts';
+import { installScripts, type WindowScripts } from './window-scripts.ts';
 
 /** What the pages of all windows have in common. */
 export interface PageSurroundings {
@@ -33,7 +33,6 @@ export class PagePreparation {
     this.#browser = browser;
     this.#page = page;
     this.#options = options;
-    installInFrames(page.session, surroundings.scripts);
   }
 
   async prepareFor(address: string): Promise<void> {

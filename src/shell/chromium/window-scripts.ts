@@ -7,6 +7,8 @@ import type { ProtocolSession } from './protocol-connection.ts';
 
 /** The world of its own that the bridge runs in. */
 export const BRIDGE_WORLD = 'bridge';
+/** The one of our script in the frames of other sites, and its only way out. */
+const FRAMED = { executionContextName: 'framed', name: 'shellKeys' } as const;
 
 export interface WindowScripts {
   readonly pageWorld: string;
@@ -63,13 +65,22 @@ export async function installScripts(
 }
 
 /** Scripts of a page don't reach the frames of other sites in it: those run in other processes. */
-export function installInFrames(session: ProtocolSession, { framedPage }: WindowScripts): void {
+export function installInFrames(
+  session: ProtocolSession,
+  { framedPage }: WindowScripts,
+  onKeys: (keys: string) => void,
+): void {
   session.on('Target.attachedToTarget', ({ sessionId }) => {
     const frame = session.attached(sessionId);
+    frame.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === FRAMED.name) onKeys(payload);
+    });
     frame.tell('Page.enable');
+    frame.tell('Runtime.enable');
+    frame.tell('Runtime.addBinding', FRAMED);
     frame.tell('Page.addScriptToEvaluateOnNewDocument', {
       source: framedPage,
-      worldName: 'framed',
+      worldName: FRAMED.executionContextName,
       runImmediately: true,
     });
   });

@@ -1,6 +1,9 @@
 import { execFile } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { promisify } from 'node:util';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import type { Rectangle } from '../shell.ts';
 import { startVirtualDisplay, type VirtualDisplay } from '../system/virtual-display.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
@@ -23,6 +26,7 @@ beforeAll(async () => {
   running = await startShell(false);
   window = await running.shell.openWindow({
     ...WINDOW,
+    mayNavigate: () => true,
     mayClose: () => {
       closeRequests += 1;
       return mayClose;
@@ -200,6 +204,43 @@ test('keys choose from the menu and change the size of the page, also in Russian
   await expect.poll(() => evaluate(window, 'devicePixelRatio')).toBeCloseTo(1.1);
   await xdotool('key', `${control}+${zero}`);
   await expect.poll(() => evaluate(window, 'devicePixelRatio')).toBe(1);
+});
+
+test('keys choose from the menu in a frame of another site, unless a page makes them up', async () => {
+  const chosen: string[] = [];
+  running.shell.setMenu(
+    ['M', 'N'].map(key => ({
+      kind: 'command',
+      label: '',
+      shortcut: `CmdOrCtrl+${key}`,
+      run: () => chosen.push(key),
+    })),
+  );
+  const page = `<script>
+    onmousedown = () => {
+      dispatchEvent(new KeyboardEvent('keydown', { key: 'm', code: 'KeyM', ctrlKey: true }));
+      top.postMessage(typeof shellKeys, '*');
+    };
+  </script>`;
+  const server = createServer((_, response) => response.end(page)).listen(0, 'localhost');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  await evaluate(
+    window,
+    `document.body.innerHTML = '<iframe></iframe>';
+    document.querySelector('iframe').src = 'http://localhost:${port}/';
+    onmessage = ({ data }) => { window.heard = data; }`,
+  );
+  const { x, y } = window.state.bounds;
+  // A click reaches the frame only once the browser has drawn it.
+  const click = async () => {
+    await xdotool('mousemove', `${x + 100}`, `${y + 100}`, 'click', '1');
+    return evaluate(window, 'window.heard');
+  };
+  await expect.poll(click).toBe('undefined');
+  await xdotool('key', '37+57');
+  await expect.poll(() => chosen).toEqual(['N']);
 });
 
 test('the window manager cannot close it against the will of the application', async () => {
