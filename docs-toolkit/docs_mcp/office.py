@@ -33,6 +33,14 @@ ARCHIVES = {
     *("odt", "ods", "odp", "pages", "numbers", "key"),
 }
 
+# The older formats, and what often goes by their names: other documents, and text of two bytes.
+OLDER = {"doc", "xls", "ppt"}
+OLDER_STARTS = (
+    *(b"\xd0\xcf\x11\xe0", b"PK", b"\xff\xfe", b"\xfe\xff"),
+    *(b"\x09\x00", b"\x09\x02", b"\x09\x04", b"\x09\x08"),
+    *(b"\xdb\xa5", b"\x9b\xa5", b"\x31\xbe", b"\xfe\x37"),
+)
+
 running = set()
 
 
@@ -53,10 +61,13 @@ def office_program():
 def assert_whole(file):
     """LibreOffice would show the bytes of a damaged document as its text."""
     kind = Path(file).suffix[1:].lower()
-    if kind not in ARCHIVES or zipfile.is_zipfile(file):
+    if kind not in ARCHIVES | OLDER or kind in ARCHIVES and zipfile.is_zipfile(file):
         return
-    with open(file, "rb") as start:
-        is_container = start.read(4) == b"\xd0\xcf\x11\xe0"
+    with open(file, "rb") as document:
+        start = document.read(1 << 12)
+    if kind in OLDER and (start.startswith(OLDER_STARTS) or b"\0" not in start):
+        return
+    is_container = start.startswith(b"\xd0\xcf\x11\xe0")
     why = "is protected with a password" if is_container else "is damaged"
     raise DocumentError(f"{Path(file).name} {why}, or is no .{kind} file")
 
@@ -100,7 +111,9 @@ def run_office(command):
     finally:
         end(child)
         running.discard(child)
-    return " ".join(output.split())[-300:] or "it gave no reason"
+    # It warns of a missing Java every time.
+    reasons = [line for line in output.splitlines() if not line.startswith("Warning: ")]
+    return " ".join(" ".join(reasons).split())[-300:] or "it gave no reason"
 
 
 def end(child):

@@ -63,10 +63,19 @@ def read_text(file, start=1):
 
     with readable(file, "docx") as path:
         document = docx.Document(str(path))
-        blocks = enumerate(islice(document.element.body, int(start) - 1, None), int(start))
+        blocks = enumerate(islice(blocks_in(document.element.body), int(start) - 1, None), int(start))
         parts = ((number, f"{number}. {text}\n") for number, text in
                  ((number, block(element)) for number, element in blocks) if text)
         return within_limit(parts, "Go on with start={}.")
+
+
+def blocks_in(element):
+    """Form fields and tables of contents wrap their paragraphs, sometimes in each other."""
+    for child in element:
+        if child.tag.endswith(("}sdt", "}sdtContent")):
+            yield from blocks_in(child)
+        else:
+            yield child
 
 
 def read_sheet(file, sheet=None, cells=None):

@@ -10,7 +10,10 @@ import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 const MAKE_DOCUMENTS = `mkdir made && cd made && tarn-python - <<'END' && tarn-docs recalc sum.xlsx
 import docx, openpyxl
 letter = docx.Document()
-letter.add_paragraph("Привет, мир")
+field, content = map(docx.oxml.OxmlElement, ("w:sdt", "w:sdtContent"))
+content.append(letter.add_paragraph("Привет, мир")._p)
+field.append(content)
+letter.element.body.insert(0, field)
 letter.save("letter.docx")
 book = openpyxl.Workbook()
 for value in (2, 3, "=A1*A2"):

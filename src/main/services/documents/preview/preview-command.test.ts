@@ -15,7 +15,7 @@ for number in range(39): book.create_sheet(f"{number}")
 book.save("book.xlsx")
 `;
 
-test('a workbook is shown as LibreOffice calculates it, and a damaged document not at all', async () => {
+test('a workbook is shown as LibreOffice calculates it, and damaged documents not at all', async () => {
   const folder = temporaryFolder();
   const toolkit = new DocumentToolkit({
     userData: folder,
@@ -24,11 +24,13 @@ test('a workbook is shown as LibreOffice calculates it, and a damaged document n
   const { python } = await toolkit.ensure();
   execFileSync(python, ['-c', WRITE_BOOK], { cwd: folder });
   writeFileSync(join(folder, 'damaged.docx'), 'PK\x03\x04');
+  writeFileSync(join(folder, 'older.doc'), 'a\0b');
   const previews = new DocumentPreviews({ toolkit, serve: join });
-  const [book, damaged] = await Promise.all(
-    ['book.xlsx', 'damaged.docx'].map(name => previews.preview(join(folder, name))),
+  const [book, ...damaged] = await Promise.all(
+    ['book.xlsx', 'damaged.docx', 'older.doc'].map(name => previews.preview(join(folder, name))),
   );
   expect(book).toMatchObject({ sheets: { length: 32, 0: { rows: [['2'], ['3'], ['6']] } } });
   expect(book).toHaveProperty('omittedSheets', 8);
-  expect(damaged).toMatchObject({ reason: 'failed', detail: expect.stringContaining('damaged') });
+  const failure = { reason: 'failed', detail: expect.stringContaining('is damaged') };
+  expect(damaged).toMatchObject([failure, failure]);
 });
