@@ -8,7 +8,7 @@ import sys
 import tempfile
 from pathlib import Path
 
-from docs_mcp.office import DocumentError, convert, end_with_us
+from docs_mcp.office import DocumentError, convert, end_with_us, reason_of
 
 
 def main():
@@ -45,8 +45,8 @@ def main():
         run(**options)
     except BrokenPipeError:
         os._exit(0)
-    except Exception as error:  # Libraries fail in many ways over a damaged document.
-        sys.exit(f"tarn-docs: {str(error) or type(error).__name__}")
+    except Exception as error:
+        sys.exit(f"tarn-docs: {reason_of(error)}")
 
 
 def read_document(file, pages, sheet, cells, start):

@@ -48,6 +48,15 @@ class DocumentError(Exception):
     """What went wrong, in words for whoever asked."""
 
 
+def reason_of(error):
+    """Libraries fail in many ways over a damaged document, and may be gone since we were prepared."""
+    if isinstance(error, ModuleNotFoundError) and error.name:
+        name = error.name.split(".")[0]
+        package = "poppler-utils" if name == "pypdfium2" else f"python3-{name}"
+        return f"{package} is missing. On Debian and Ubuntu: sudo apt install {package}"
+    return str(error) or type(error).__name__
+
+
 def office_program():
     """The path of LibreOffice; fails with what to do when there is none."""
     program = os.environ.get("TARN_SOFFICE") or shutil.which("soffice")

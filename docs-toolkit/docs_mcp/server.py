@@ -9,7 +9,7 @@ import threading
 from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
-from docs_mcp.office import end, end_with_us, running
+from docs_mcp.office import end, end_with_us, reason_of, running
 
 PICTURES_MAX = 6
 AT_ONCE = 4
@@ -112,9 +112,8 @@ def call(name, given):
         run, _, _ = TOOLS[name]
         given = {key: value for key, value in given.items() if value not in (None, "")}
         return {"content": run(**{**given, "path": allowed(given["path"])}), "isError": False}
-    except Exception as error:  # Libraries fail in many ways over a damaged document.
-        reason = str(error) or type(error).__name__
-        return {"content": [text(f"Error: {reason}")], "isError": True}
+    except Exception as error:
+        return {"content": [text(f"Error: {reason_of(error)}")], "isError": True}
 
 
 def describe(name):

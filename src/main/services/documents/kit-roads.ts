@@ -90,7 +90,10 @@ export async function systemRoad(platform: NodeJS.Platform, run: RunCommand): Pr
     modules,
     async make({ venv, onStep }) {
       onStep('python');
-      if (program === null) throw await missingPackages(['python3'], platform);
+      if (program === null) {
+        const all = [...systemPackages.modules, ...systemPackages.programs];
+        throw await missingPackages(['python3', ...all.map(each => each.package)], platform);
+      }
       const check = [program, '-c', CHECK_PYTHON, ...modules];
       const { code, stdout, stderr } = await run(check, { timeoutMs: LOOKUP_TIMEOUT_MS });
       if (code !== 0) throw new Error(`documents: ${lastLines(stderr)}`);
