@@ -85,6 +85,7 @@ def recalc_document(file, out):
     import openpyxl
 
     from docs_mcp.formats import extension
+    from docs_mcp.readers import filled_rows
 
     if extension(file) != "xlsx":
         raise DocumentError("Only .xlsx can be recalculated: convert the workbook first")
@@ -95,7 +96,7 @@ def recalc_document(file, out):
         failed = [
             f"{sheet.title}!{cell.coordinate}: {cell.value}"
             for sheet in book.worksheets
-            for row in sheet.iter_rows()
+            for row in filled_rows(sheet).values()
             for cell in row
             if cell.data_type == "e"
         ]

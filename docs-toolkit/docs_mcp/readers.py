@@ -96,20 +96,28 @@ def read_sheet(file, sheet=None, cells=None):
         def line(row):
             texts = []
             for cell in row:
-                if cell.value is None:
-                    continue
-                text = str(cell.value)
+                text = str(getattr(cell.value, "text", cell.value))  # Formulas of areas are objects.
                 if cell.data_type == "f":
                     result = shown[cell.coordinate].value
                     text += " → " + ("not calculated" if result is None else str(result))
                 texts.append(f"{cell.coordinate}: {text}")
             return "\t".join(texts)
 
-        area = chosen[cells or chosen.dimensions]
-        rows = area if isinstance(area, tuple) else ((area,),)
-        rows = [row if isinstance(row, tuple) else (row,) for row in rows]
-        parts = ((row[0].row, f"{text}\n") for row, text in ((row, line(row)) for row in rows) if text)
+        parts = ((number, f"{line(row)}\n") for number, row in filled_rows(chosen, cells).items())
         return head + within_limit(parts, "Name the cells that you need; the next row is {}.")
+
+
+def filled_rows(sheet, area=None):
+    """Cells by row. A sheet that is asked for an area makes all its cells: billions, if one is far off."""
+    from openpyxl.utils import range_boundaries
+
+    left, top, right, bottom = range_boundaries(area.upper()) if area else [None] * 4
+    rows = {}
+    for (row, column), cell in sorted(sheet._cells.items()):
+        is_inside = (top or 1) <= row <= (bottom or row) and (left or 1) <= column <= (right or column)
+        if is_inside and cell.value is not None:
+            rows.setdefault(row, []).append(cell)
+    return rows
 
 
 def read_slides(file, pages=None):
