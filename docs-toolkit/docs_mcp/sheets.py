@@ -55,12 +55,24 @@ def rows_of(sheet):
     rows, truncated = [], False
     # The size that a file claims may be wrong.
     sheet.reset_dimensions()
-    for row in sheet.iter_rows(max_row=ROWS_MAX + 1, max_col=COLUMNS_MAX + 1):
-        texts = [cells.shown(cell.value, getattr(cell, "number_format", None) or "General") for cell in row]
+    for number, row in enumerate(sheet.iter_rows()):
+        if number >= ROWS_MAX:
+            if has_values(row):
+                truncated = True
+                break
+            continue
+        truncated = truncated or has_values(row[COLUMNS_MAX:])
+        texts = [
+            cells.shown(cell.value, getattr(cell, "number_format", None) or "General")
+            for cell in row[:COLUMNS_MAX]
+        ]
         while texts and not texts[-1]:
             texts.pop()
-        truncated = truncated or len(texts) > COLUMNS_MAX
-        rows.append(texts[:COLUMNS_MAX])
+        rows.append(texts)
     while rows and not rows[-1]:
         rows.pop()
-    return {"rows": rows[:ROWS_MAX], "truncated": truncated or len(rows) > ROWS_MAX}
+    return {"rows": rows, "truncated": truncated}
+
+
+def has_values(row):
+    return any(cell.value is not None for cell in row)

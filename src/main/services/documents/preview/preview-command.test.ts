@@ -12,6 +12,7 @@ import openpyxl
 book = openpyxl.Workbook()
 for row in [[2], [3], ["=A1*A2"]]: book.active.append(row)
 for number in range(39): book.create_sheet(f"{number}")
+book["0"]["A600"] = book["1"]["BZ1"] = "far"
 book.save("book.xlsx")
 `;
 
@@ -31,6 +32,9 @@ test('a workbook is shown as LibreOffice calculates it, and damaged documents no
   );
   expect(book).toMatchObject({ sheets: { length: 32, 0: { rows: [['2'], ['3'], ['6']] } } });
   expect(book).toHaveProperty('omittedSheets', 8);
+  // What lies beyond a gap is left out too.
+  const cut = book?.kind === 'sheet' ? book.sheets.filter(({ truncated }) => truncated) : [];
+  expect(cut.map(({ name }) => name)).toEqual(['0', '1']);
   const failure = { reason: 'failed', detail: expect.stringContaining('is damaged') };
   expect(damaged).toMatchObject([failure, failure]);
 });
