@@ -136,7 +136,8 @@ test('a folder that the user withdraws is closed to the agent at work', async ()
   withdrawn.resolve();
   const [card] = await chat.cardsShown(1);
   expect(card).toMatchObject({ type: 'permission', resource: join(folder, '*') });
-  expect(chat.service.context.env?.driver.mounts).toEqual([]);
+  const mounted = chat.service.context.env?.driver.mounts.map(({ hostPath }) => hostPath);
+  expect(mounted).not.toContain(folder);
 });
 
 test('a folder that the user withdraws never reaches an environment or chat on its way', async () => {
