@@ -90,7 +90,8 @@ def recalc_document(file, out):
     if extension(file) != "xlsx":
         raise DocumentError("Only .xlsx can be recalculated: convert the workbook first")
     target = out or file
-    with tempfile.TemporaryDirectory(prefix=".tarn-docs-", dir=target.parent) as folder:
+    place = target.resolve()  # A link to a workbook stays one.
+    with tempfile.TemporaryDirectory(prefix=".tarn-docs-", dir=place.parent) as folder:
         made = convert(file, "xlsx", Path(folder, "calculated.xlsx"), recalculate=True)
         book = openpyxl.load_workbook(made, data_only=True)
         failed = [
@@ -101,7 +102,7 @@ def recalc_document(file, out):
             if cell.data_type == "e"
         ]
         shutil.copymode(file, made)
-        os.replace(made, target)
+        os.replace(made, place)
     print(target, *(failed or ["no errors"]), sep="\n")
 
 
