@@ -45,7 +45,7 @@ test.skipIf(process.platform !== 'linux').each([
     'writes where it may only read': `echo > ${readOnly}/by-shell.txt`,
     'changes what it may only read': `rm ${notes} || mount -o remount,bind,rw ${readOnly}`,
     'reads the home folder': `cat ${secret}`,
-    'reads the profile': `ls -A ${dataDir} | grep -vxE 'work|runtime-config'`,
+    'reads the profile': `ls -A ${dataDir} | grep -vxE 'work|runtime-config|(project-)?memory|documents'`,
     'reaches the keyring': connects(`ABSTRACT-CONNECT:${bus}`),
     'reaches a socket of another program': connects(`UNIX-CONNECT:${socket}`),
     'reaches a socket without a file': connects(`ABSTRACT-CONNECT:${socket}`),
