@@ -8,7 +8,6 @@ declare module 'react' {
     '--gutter-digits'?: number;
     '--icon-size'?: string;
     '--sidebar-depth'?: number;
-    '--tree-level'?: number;
     '--rise'?: string;
     '--reasoning-share'?: number;
     '--reasoning-stops'?: number;

@@ -9,6 +9,7 @@ import { ListRootsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
 import type { HostedServer } from '../../src/domain/connectors/connector-imports.ts';
 import { HostedStdioTransport } from '../../src/main/services/connectors/connections/hosted-command.ts';
 import { ConnectorService } from '../../src/main/services/connectors/connector-service.ts';
+import { ConnectorGrants } from '../../src/main/services/connectors/gateway/connector-grants.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 
 const CALLS = 200;
@@ -25,16 +26,20 @@ export const connectorCall: Benchmark = {
   reference: 'the same call made directly',
   async measure() {
     const rows = new Map<string, string | null>();
-    const connectors = new ConnectorService({
-      read: id => rows.get(id) ?? null,
-      write: (id, sealed) => rows.set(id, sealed),
-      encrypt: async text => text,
-      decrypt: async text => text,
-      async openExternal() {},
-      enabled: () => true,
-      // Allowed as soon as it is known whose call it is.
-      approve: async (_id, _call, folder) => ({ decision: (await folder()) ? 'allow' : 'deny' }),
-    });
+    const grants = new ConnectorGrants();
+    const connectors = new ConnectorService(
+      {
+        read: id => rows.get(id) ?? null,
+        write: (id, sealed) => rows.set(id, sealed),
+        encrypt: async text => text,
+        decrypt: async text => text,
+        async openExternal() {},
+        enabled: () => true,
+        // Allowed as soon as it is known whose call it is.
+        approve: async (_id, _call, folder) => ({ decision: (await folder()) ? 'allow' : 'deny' }),
+      },
+      grants,
+    );
     await connectors.connect('everything', { server: SERVER });
     const gateway = createServer((request, response) => {
       void connectors.handleRequest(request, response);
@@ -44,7 +49,7 @@ export const connectorCall: Benchmark = {
 
     const engine = new Client({ name: 'engine', version: '1' }, { capabilities: { roots: {} } });
     engine.setRequestHandler(ListRootsRequestSchema, () => ({ roots: [{ uri: 'file:///work' }] }));
-    const headers = { authorization: `Bearer ${connectors.issue('everything')}` };
+    const headers = { authorization: `Bearer ${grants.issue('everything')}` };
     const address = new URL(`http://127.0.0.1:${port}/connectors/everything`);
     const road = new StreamableHTTPClientTransport(address, { requestInit: { headers } });
     await engine.connect(road as Transport);

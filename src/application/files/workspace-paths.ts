@@ -64,11 +64,6 @@ export function parentFolder(path: string): string {
   return end < 0 ? plain : plain.slice(0, end);
 }
 
-/** What stands at the top has no folder around it. */
-export function parentOrSelf(path: string): string {
-  return parentFolder(path) || path;
-}
-
 /** The folder in which the chat works is shown too, unless it is a root itself. */
 export function workspaceRootList(
   roots: readonly Root[],

@@ -92,10 +92,15 @@ export class ProtocolConnection {
   }
 
   #end(): void {
+    if (this.#ended) return;
     this.#ended = true;
     const waiting = [...this.#waiting.values()];
     this.#waiting.clear();
     for (const { method, reject } of waiting) reject(new Error(`${method}: the browser has ended`));
+    // Of its pages nobody else tells that they have gone with it.
+    for (const session of this.#sessions.values()) {
+      session.events.emit({ method: 'Inspector.detached', params: {} });
+    }
   }
 }
 

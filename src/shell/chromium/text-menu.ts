@@ -24,6 +24,7 @@ export class TextMenu {
   readonly #template: WindowOptions['textMenu'];
   readonly #actions: TextActions;
   #items: readonly MenuItem[] = [];
+  #clicks = 0;
 
   constructor(
     page: ProtocolSession,
@@ -45,7 +46,11 @@ export class TextMenu {
   }
 
   async open({ word, ...text }: ClickedText): Promise<readonly DrawnItem[]> {
+    this.#clicks += 1;
+    const click = this.#clicks;
     const misspelling = word === undefined ? undefined : await this.#spelling.check(word);
+    // Meanwhile the user has asked for another menu.
+    if (click !== this.#clicks) return [];
     const place: TextPlace = {
       ...text,
       checksSpelling: this.#spelling.on,

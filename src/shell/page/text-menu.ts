@@ -11,8 +11,10 @@ const MARGIN = 8;
 export function offerTextMenu(line: ShellLine, style: string): void {
   let word: ClickedWord | undefined;
   let close = () => {};
+  let latest: MouseEvent | undefined;
   line.replacements.subscribe(replacement => word?.replace(replacement));
   addEventListener('contextmenu', async event => {
+    latest = event;
     close();
     // The page has a menu of its own there.
     if (event.defaultPrevented) return;
@@ -20,7 +22,7 @@ export function offerTextMenu(line: ShellLine, style: string): void {
     const { clicked, ...place } = clickedText(event);
     word = clicked;
     const items = await line.menuFor(place);
-    if (items.length === 0) return;
+    if (latest !== event || items.length === 0) return;
     close = openMenu(items, event, style, entry => {
       line.post({ kind: 'choose', entry }).catch(reportError);
     });

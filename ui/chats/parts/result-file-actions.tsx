@@ -62,6 +62,7 @@ function useFileActions(path: string): readonly FileAction[] {
   const app = useApp();
   const { preview, open } = useFilePreview();
   const opener = useStore(({ settings }) => fileOpenerOf(settings.fileOpener));
+  const chatId = useStore(({ activeChatId }) => activeChatId);
   const { capabilities, fileActions, workspace } = app;
   if (isRemoteWorkspacePath(path)) {
     // The panel shows what lies on a server, and offers it for download.
@@ -77,7 +78,6 @@ function useFileActions(path: string): readonly FileAction[] {
   if (previewsInApp(path)) {
     actions.push({ icon: 'eye', label: t('common.preview'), run: () => preview(path) });
   }
-  const chatId = app.store.get().activeChatId;
   if (previewKind(path) === 'html' && chatId !== null) {
     const run = () => workspace.openWorkspaceFile(path, chatId);
     actions.push({ icon: 'globe', label: t('artifact.open'), run });

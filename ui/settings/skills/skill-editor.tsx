@@ -14,7 +14,6 @@ import { SKILL_NAME_MAX } from '../../../src/shared/skill-schema.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { Callout } from '../../kit/callout.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
 import { TextArea } from '../../kit/text-area.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 
@@ -90,8 +89,7 @@ export function SkillEditor(props: SkillEditorProps) {
       />
       {problem === 'size' && <Callout tone="err">{t('skills.tooLong')}</Callout>}
       <div className="skills-actions">
-        <Button type="submit" variant="primary" icon="check" disabled={!canSave}>
-          {busy ? <Spinner /> : null}
+        <Button type="submit" variant="primary" icon="check" busy={busy} disabled={!canSave}>
           {t('common.save')}
         </Button>
         <Button variant="ghost" disabled={busy} onClick={onCancel}>

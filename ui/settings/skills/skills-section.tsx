@@ -60,7 +60,8 @@ function LocalSkills({ owner }: { readonly owner: string }) {
     run(async () => {
       if (!(await knowledge.saveSkill(skill.previous, trimmedSkill(skill.draft)))) return;
       toasts.toastKey('skills.saved');
-      edit(null);
+      // Who has come back to it since may have written on.
+      if (skillDraft.get(owner) === skill) edit(null);
       await skills.refresh();
     });
   const remove = (name: string) =>

@@ -3,6 +3,7 @@ import type { TaskTools } from '../../../src/domain/tasks/task-settings.ts';
 import { useApp, useCapabilities } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
 import { useT } from '../../app/use-t.ts';
+import { RetryCallout } from '../../chats/retry-callout.tsx';
 import { Button } from '../../kit/button.tsx';
 import { Callout } from '../../kit/callout.tsx';
 import type { ToolList } from './tool-list.ts';
@@ -48,16 +49,7 @@ export function useSkillList(tools: TaskTools, onChange: (tools: TaskTools) => v
       </Callout>
     ),
     failure: loaded.error !== null && (
-      <Callout
-        tone="err"
-        actions={
-          <Button size="sm" onClick={loaded.reload}>
-            {t('common.retry')}
-          </Button>
-        }
-      >
-        {errorMessageText(t, loaded.error)}
-      </Callout>
+      <RetryCallout retry={loaded.reload}>{errorMessageText(t, loaded.error)}</RetryCallout>
     ),
     onSwitch: (ids, on) =>
       choose(on ? [...new Set([...chosen, ...ids])] : chosen.filter(name => !ids.includes(name))),

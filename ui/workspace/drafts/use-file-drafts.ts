@@ -1,5 +1,5 @@
 /** The unsaved edits of the computer on the screen, as its views see them. */
-import { useCallback, useRef, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import type {
   FileDraft,
   FileDraftStore,
@@ -25,19 +25,4 @@ export function useHasFileDraft(path: string): boolean {
 export function useFileSaves(path: string): number {
   const store = useFileDraftStore();
   return useSyncExternalStore(store.subscribe, () => store.savesOf(path));
-}
-
-/** Those of the paths that have unsaved edits: the same list as long as they are the same ones. */
-export function useDraftedPaths(paths: readonly string[]): readonly string[] {
-  const store = useFileDraftStore();
-  const last = useRef<readonly string[]>([]);
-  const read = useCallback(() => {
-    const drafted = paths.filter(path => store.has(path));
-    const isSame =
-      drafted.length === last.current.length &&
-      drafted.every((path, index) => path === last.current[index]);
-    if (!isSame) last.current = drafted;
-    return last.current;
-  }, [store, paths]);
-  return useSyncExternalStore(store.subscribe, read);
 }

@@ -9,7 +9,7 @@ import { IconButton } from '../../kit/icon-button.tsx';
 import { type OpenRowMenu, type RowAction, useRowMenu } from '../../kit/overlays/use-row-menu.tsx';
 import { useHasFileDraft } from '../drafts/use-file-drafts.ts';
 import { UnsavedMark } from './unsaved-mark.tsx';
-import { useTabStripScroll } from './use-tab-strip-scroll.ts';
+import { useTabStrip } from './use-tab-strip.ts';
 import './file-tab-strip.css';
 
 interface FileTabStripProps {
@@ -21,7 +21,7 @@ interface FileTabStripProps {
 
 export function FileTabStrip({ open, onSelect, onClose }: FileTabStripProps) {
   const t = useT();
-  const strip = useTabStripScroll(open.active);
+  const strip = useTabStrip(open.active);
   const names = open.tabs.map(lastSegment);
   const menu = useRowMenu<string>(t('files.tabMenu'), path => {
     const closes = (which: Parameters<typeof tabsToClose>[2], label: string): RowAction => {
@@ -37,17 +37,13 @@ export function FileTabStrip({ open, onSelect, onClose }: FileTabStripProps) {
   });
   return (
     <div {...strip} role="tablist" aria-label={t('files.openFiles')} className="file-tabs">
-      {open.tabs.map((path, index) => (
+      {open.tabs.map(path => (
         <FileTab
           key={path}
           path={path}
           isActive={path === open.active}
           hasNamesake={names.indexOf(lastSegment(path)) !== names.lastIndexOf(lastSegment(path))}
           onSelect={() => onSelect(path)}
-          onMove={step => {
-            const next = open.tabs.at((index + step) % open.tabs.length);
-            if (next) onSelect(next);
-          }}
           onClose={() => onClose([path], path)}
           onMenu={menu.open}
         />
@@ -63,12 +59,11 @@ interface FileTabProps {
   /** Another open file has the same name. */
   readonly hasNamesake: boolean;
   readonly onSelect: () => void;
-  readonly onMove: (step: 1 | -1) => void;
   readonly onClose: () => void;
   readonly onMenu: OpenRowMenu<string>;
 }
 
-function FileTab({ path, isActive, hasNamesake, onSelect, onMove, onClose, onMenu }: FileTabProps) {
+function FileTab({ path, isActive, hasNamesake, onSelect, onClose, onMenu }: FileTabProps) {
   const t = useT();
   const isUnsaved = useHasFileDraft(path);
   const name = lastSegment(path);
@@ -86,11 +81,7 @@ function FileTab({ path, isActive, hasNamesake, onSelect, onMove, onClose, onMen
         onMouseDown={event => event.button === 1 && event.preventDefault()}
         onAuxClick={event => event.button === 1 && onClose()}
         onContextMenu={event => onMenu(path, event, event.button === 2)}
-        onKeyDown={({ key }) => {
-          if (key === 'ArrowRight') onMove(1);
-          if (key === 'ArrowLeft') onMove(-1);
-          if (key === 'Delete') onClose();
-        }}
+        onKeyDown={({ key }) => key === 'Delete' && onClose()}
       >
         <FileIcon name={name} />
         <span>{name}</span>

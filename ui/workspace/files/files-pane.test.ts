@@ -163,6 +163,17 @@ test('the thirteenth file asks before it takes the place of one with unsaved edi
   expect((await tabs())[0]).toBe('11.txt');
 });
 
+test('the arrow keys go on from tab to tab', async () => {
+  const { page, row } = await openFiles(['/w/a.txt', '/w/b.txt', '/w/c.txt']);
+  for (const name of ['a.txt', 'b.txt', 'c.txt']) await row(name).click();
+  const shown = page.getByRole('tab', { selected: true });
+  await shown.focus();
+  for (const next of ['b.txt', 'a.txt', 'c.txt']) {
+    await page.keyboard.press('ArrowLeft');
+    await expect.poll(() => shown.innerText()).toBe(next);
+  }
+});
+
 test('a line that was found is shown once, and not when the file is opened again', async () => {
   const { page, row, button } = await openFiles(['/w/a.md']);
   await page.evaluate(() => {

@@ -12,6 +12,7 @@ import { PaneEmpty } from '../../kit/empty-state.tsx';
 import { LoadingBox } from '../../kit/loading-box.tsx';
 import { useDiscardGuard } from '../drafts/use-discard-guard.tsx';
 import type { RevealedLine } from '../editor/code-editor.tsx';
+import type { PaneProps } from '../pane-props.ts';
 import { FileViewer } from '../viewer/file-viewer.tsx';
 import { FileTabStrip } from './file-tab-strip.tsx';
 import { FilesSide } from './files-side.tsx';
@@ -20,10 +21,6 @@ import { useAgentFiles } from './use-agent-files.ts';
 import { useFileRoots } from './use-file-roots.ts';
 import { useFilesVersion } from './use-files-version.ts';
 import './files-pane.css';
-
-interface PaneProps {
-  readonly active: boolean;
-}
 
 interface Reveal extends RevealedLine {
   readonly path: string;

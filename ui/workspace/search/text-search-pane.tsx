@@ -93,7 +93,7 @@ export function TextSearchPane({
       />
       {askedFiles && (
         <ReplaceAllDialog
-          count={matchCount(search.shown)}
+          count={matchCount(askedFiles)}
           files={askedFiles.length}
           replacement={replacement}
           busy={busy}

@@ -1,26 +1,22 @@
-import type { TerminalEvent } from '../../../src/domain/terminals/terminal-tab.ts';
+import type { TerminalEvent, TerminalTab } from '../../../src/domain/terminals/terminal-tab.ts';
 
 export type TerminalNews = Exclude<TerminalEvent, { type: 'opened' }>;
 
-const PIECES_KEPT = 10_000;
-
-/** Keeps what terminals tell from the moment they are listed until their views can take it. */
+/** Keeps what terminals tell from the moment they are known until their views can take it. */
 export class TerminalOutput {
-  readonly #waiting = new Map<string, readonly TerminalNews[]>();
+  readonly #waiting = new Map<string, TerminalNews[]>();
   readonly #views = new Map<string, (news: TerminalNews) => void>();
 
+  /** What other chats' terminals tell is let go. */
   tell(news: TerminalNews): void {
     const view = this.#views.get(news.id);
     if (view) view(news);
-    else {
-      const waiting = this.#waiting.get(news.id) ?? [];
-      this.#waiting.set(news.id, [...waiting, news].slice(-PIECES_KEPT));
-    }
+    else this.#waiting.get(news.id)?.push(news);
   }
 
-  /** A list has come: it holds all that was told before. */
-  listed(): void {
-    this.#waiting.clear();
+  /** Their views are about to come, and know already what was told before. */
+  expect(tabs: readonly TerminalTab[]): void {
+    for (const { id } of tabs) if (!this.#views.has(id)) this.#waiting.set(id, []);
   }
 
   /** The view gets at once what has waited. Gives the function that lets it go. */

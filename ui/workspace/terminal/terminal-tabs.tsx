@@ -4,7 +4,7 @@ import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';
 import { classNames } from '../../kit/class-names.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
-import { useTabStripScroll } from '../files/use-tab-strip-scroll.ts';
+import { useTabStrip } from '../files/use-tab-strip.ts';
 import type { useChatTerminals } from './use-chat-terminals.ts';
 import '../files/file-tab-strip.css';
 
@@ -15,7 +15,7 @@ interface TerminalTabsProps {
 export function TerminalTabs({ terminals }: TerminalTabsProps) {
   const t = useT();
   const { tabs, shown, opening } = terminals;
-  const strip = useTabStripScroll(shown?.id ?? null);
+  const strip = useTabStrip(shown?.id ?? null);
   return (
     <div {...strip} role="tablist" aria-label={t('workspace.terminal')} className="file-tabs">
       {tabs?.map((tab, index) => (
@@ -25,10 +25,6 @@ export function TerminalTabs({ terminals }: TerminalTabsProps) {
           number={index + 1}
           isActive={tab.id === shown?.id}
           onSelect={() => terminals.select(tab.id)}
-          onMove={step => {
-            const next = tabs.at((index + step) % tabs.length);
-            if (next) terminals.select(next.id);
-          }}
           onClosed={() => terminals.forget(tab.id)}
         />
       ))}
@@ -48,12 +44,11 @@ interface TerminalTabButtonProps {
   readonly number: number;
   readonly isActive: boolean;
   readonly onSelect: () => void;
-  readonly onMove: (step: 1 | -1) => void;
   readonly onClosed: () => void;
 }
 
 function TerminalTabButton(props: TerminalTabButtonProps) {
-  const { tab, number, isActive, onSelect, onMove, onClosed } = props;
+  const { tab, number, isActive, onSelect, onClosed } = props;
   const t = useT();
   const { ports, toasts } = useApp();
   const { busy, run } = useAction({
@@ -70,11 +65,7 @@ function TerminalTabButton(props: TerminalTabButtonProps) {
         tabIndex={isActive ? 0 : -1}
         className="file-tab-name"
         onClick={onSelect}
-        onKeyDown={({ key }) => {
-          if (key === 'ArrowRight') onMove(1);
-          if (key === 'ArrowLeft') onMove(-1);
-          if (key === 'Delete') close();
-        }}
+        onKeyDown={({ key }) => key === 'Delete' && close()}
       >
         <span>{t('terminal.tab', { n: number })}</span>
       </button>

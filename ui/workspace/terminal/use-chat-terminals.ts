@@ -24,7 +24,7 @@ export function useChatTerminals(chatId: string) {
     async (isWanted: () => boolean, opened?: string) => {
       const listed = await ports.terminals.list(chatId);
       if (!isWanted()) return;
-      output.listed();
+      output.expect(listed);
       setTabs(listed);
       select(opened ?? listed.at(-1)?.id ?? null);
     },
@@ -57,6 +57,7 @@ export function useChatTerminals(chatId: string) {
     opening.run(
       () => ports.terminals.open(chatId, ...FIRST_SIZE),
       tab => {
+        output.expect([tab]);
         setTabs(known => [...(known ?? []), tab]);
         select(tab.id);
       },

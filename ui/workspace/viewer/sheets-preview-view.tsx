@@ -1,5 +1,5 @@
 /** The sheets of a workbook, one at a time, with their names below as spreadsheet programs have them. */
-import { type KeyboardEvent, type ReactNode, useId, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import type {
   PreviewSheet,
   SheetsPreview,
@@ -7,7 +7,7 @@ import type {
 import { useT } from '../../app/use-t.ts';
 import { Callout } from '../../kit/callout.tsx';
 import { PaneEmpty } from '../../kit/empty-state.tsx';
-import { useTabStripScroll } from '../files/use-tab-strip-scroll.ts';
+import { useTabStrip } from '../files/use-tab-strip.ts';
 import { columnName } from './column-name.ts';
 import { panelAttributes, SheetTable, type TabPanel } from './sheet-table.tsx';
 import './sheets-preview-view.css';
@@ -78,24 +78,9 @@ interface SheetTabsProps {
 
 function SheetTabs({ id, panel, names, active, onSelect }: SheetTabsProps) {
   const t = useT();
-  const strip = useTabStripScroll(`${active}`);
-  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    const { altKey, ctrlKey, metaKey, nativeEvent } = event;
-    if (altKey || ctrlKey || metaKey || nativeEvent.isComposing) return;
-    const next = tabAfter(event.key, active, names.length);
-    if (next === undefined) return;
-    event.preventDefault();
-    onSelect(next);
-    event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')[next]?.focus();
-  };
+  const strip = useTabStrip(`${active}`);
   return (
-    <div
-      {...strip}
-      role="tablist"
-      aria-label={t('files.document.sheets')}
-      className="sheet-tabs"
-      onKeyDown={onKeyDown}
-    >
+    <div {...strip} role="tablist" aria-label={t('files.document.sheets')} className="sheet-tabs">
       {names.map((name, index) => (
         <button
           // By its name, so that it keeps the focus when sheets come or go before it.
@@ -124,19 +109,4 @@ function placeOf(
   if (sheets[index]?.name === name) return index;
   const found = sheets.findIndex(sheet => sheet.name === name);
   return found === -1 ? Math.min(index, sheets.length - 1) : found;
-}
-
-function tabAfter(key: string, active: number, count: number): number | undefined {
-  switch (key) {
-    case 'ArrowRight':
-      return (active + 1) % count;
-    case 'ArrowLeft':
-      return (active - 1 + count) % count;
-    case 'Home':
-      return 0;
-    case 'End':
-      return count - 1;
-    default:
-      return undefined;
-  }
 }

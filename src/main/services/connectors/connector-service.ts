@@ -135,41 +135,14 @@ export class ConnectorService {
 
   async close(): Promise<void> {
     this.#isClosed = true;
-    this.revokeGrants();
+    this.#grants.revoke();
     const callbacks = this.#callbacks.close();
     await Promise.allSettled([this.disconnectAll(), this.#gateway.close(), callbacks]);
     this.#secrets.forgetAll();
   }
 
-  /** The command and the variables of an imported server that runs on this computer. */
-  async stdioDefinition(id: string): Promise<{
-    readonly command: readonly string[];
-    readonly env: Readonly<Record<string, string>>;
-  } | null> {
-    const server = await this.hostedServer(id);
-    if (server?.transport !== 'stdio') return null;
-    return { command: [server.command, ...server.args], env: { ...server.env } };
-  }
-
-  /** Null also when it can't be read. */
-  async hostedServer(id: string): Promise<HostedServer | null> {
-    try {
-      return (await this.#stored.read(id)).server ?? null;
-    } catch {
-      return null;
-    }
-  }
-
   newClient(): Client {
     return new Client({ name: 'tarn-verdal', version: this.#version }, { capabilities: {} });
-  }
-
-  issue(id: string): string {
-    return this.#grants.issue(id);
-  }
-
-  revokeGrants(): void {
-    this.#grants.revoke();
   }
 
   /** Whether it answered: every request that isn't for a connector is somebody else's. */

@@ -16,7 +16,7 @@ export async function findSoffice(
   const places = [
     ...(platform === 'darwin' ? ['/Applications/LibreOffice.app/Contents/MacOS/soffice'] : []),
     ...(platform === 'win32' ? windowsPlaces(env) : []),
-    ...placesOnPath(platform, env),
+    ...placesOnPath(platform === 'win32' ? ['soffice'] : ['soffice', 'libreoffice'], platform, env),
     ...(platform === 'linux' ? LINUX_PLACES : []),
   ];
   for (const place of places) if (await isFile(place)) return place;
@@ -37,9 +37,14 @@ function windowsPlaces(env: NodeJS.ProcessEnv): readonly string[] {
     .map(folder => win32.join(folder, 'LibreOffice', 'program', 'soffice.exe'));
 }
 
-function placesOnPath(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): readonly string[] {
-  const { delimiter, join } = platform === 'win32' ? win32 : posix;
-  const names = platform === 'win32' ? ['soffice.exe'] : ['soffice', 'libreoffice'];
-  const folders = (env.PATH ?? env.Path ?? '').split(delimiter).filter(Boolean);
-  return folders.flatMap(folder => names.map(name => join(folder, name)));
+/** Where programs of these names would lie. A relative folder could be anybody's. */
+export function placesOnPath(
+  names: readonly string[],
+  platform: NodeJS.Platform,
+  env: NodeJS.ProcessEnv,
+): readonly string[] {
+  const { delimiter, isAbsolute, join } = platform === 'win32' ? win32 : posix;
+  const suffix = platform === 'win32' ? '.exe' : '';
+  const folders = (env.PATH ?? env.Path ?? '').split(delimiter).filter(isAbsolute);
+  return folders.flatMap(folder => names.map(name => join(folder, `${name}${suffix}`)));
 }

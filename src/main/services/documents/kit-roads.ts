@@ -3,9 +3,9 @@
  * archive, else from the packages of the system.
  */
 import { realpath } from 'node:fs/promises';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import type { ToolkitState } from './document-kit.ts';
-import { isFile } from './find-soffice.ts';
+import { isFile, placesOnPath } from './find-soffice.ts';
 import { lastLines, type RunCommand, runStep } from './kit-commands.ts';
 import systemPackages from './system-packages.json' with { type: 'json' };
 import { LOCKED_REQUIREMENTS, type ToolkitVersions } from './toolkit-source.ts';
@@ -128,9 +128,8 @@ async function findSystemPython(platform: NodeJS.Platform): Promise<string | nul
 }
 
 async function findOnPath(name: string, platform: NodeJS.Platform): Promise<string | null> {
-  const file = platform === 'win32' ? `${name}.exe` : name;
-  for (const folder of (process.env.PATH ?? '').split(delimiter).filter(Boolean)) {
-    if (await isFile(join(folder, file))) return join(folder, file);
+  for (const place of placesOnPath([name], platform, process.env)) {
+    if (await isFile(place)) return place;
   }
   return null;
 }

@@ -1,9 +1,8 @@
 /** The package manager that brings the kit's own Python: one release, known by its digest. */
-import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
 import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PinnedFiles } from '../../../shared/build-settings.ts';
+import { sha256File } from '../opencode/program-digest.ts';
 import { windowsSystem32 } from '../sandbox/windows-command-line.ts';
 import type { Download } from './download.ts';
 import { isFile } from './find-soffice.ts';
@@ -63,7 +62,7 @@ export async function ensureUv(place: UvPlace): Promise<string> {
   await mkdir(folder, { recursive: true });
   const archive = join(folder, `uv.${asset.archive}`);
   await download(pin.url, archive);
-  const digest = await sha256Of(archive);
+  const digest = await sha256File(archive);
   if (digest !== pin.sha256) {
     await rm(folder, { recursive: true, force: true });
     throw new Error(`documents: uv checksum mismatch (${digest})`);
@@ -82,10 +81,4 @@ export async function ensureUv(place: UvPlace): Promise<string> {
   if (platform !== 'win32') await chmod(program, 0o755);
   await writeFile(mark, pin.sha256);
   return program;
-}
-
-async function sha256Of(file: string): Promise<string> {
-  const hash = createHash('sha256');
-  for await (const chunk of createReadStream(file)) hash.update(chunk);
-  return hash.digest('hex');
 }

@@ -10,8 +10,8 @@ import { reportLimiter } from '../../../shared/error-reports/window-reports.ts';
 import type { PageErrorReport } from '../../../shared/ports-api.ts';
 import { isRecord } from '../../../shared/unknown-values.ts';
 import { log } from '../log/log.ts';
+import { maskedValues } from '../log/masked-values.ts';
 import { peekSetting } from '../store/store.ts';
-import { redactValues } from './redact-values.ts';
 import { reportClient } from './report-client.ts';
 import { stackFrames } from './stack-frames.ts';
 
@@ -88,7 +88,7 @@ export function startDesktopReports(options: ReportOptions): DesktopReports {
       tags: { ...tags, ...event.tags },
       contexts: { ...surroundings.contexts, ...event.contexts },
     };
-    const scrubbed = scrubEvent(redactValues(whole), { homeDir: homedir() });
+    const scrubbed = scrubEvent(maskedValues(whole), { homeDir: homedir() });
     if (isRecord(scrubbed)) await client.send(scrubbed);
   }
 

@@ -37,7 +37,7 @@ async function stateOf(path: string): Promise<string | null> {
 }
 
 /** In lower-case hexadecimal digits. */
-async function sha256File(path: string): Promise<string> {
+export async function sha256File(path: string): Promise<string> {
   await using file = await open(path);
   const hash = createHash('sha256');
   for await (const chunk of file.createReadStream({ autoClose: false })) hash.update(chunk);

@@ -61,11 +61,15 @@ if (o.open) events.loginItems.push(events.LoginItem({ path: o.path, hidden: true
 
   dictation: `${READ}
 const front = Application('System Events').processes.whose({ frontmost: true })[0];
+let found = false;
 for (const menu of front.menuBars[0].menuBarItems()) {
   const item = menu.menus[0].menuItems().find(
     entry => entry.attributes.byName('AXIdentifier').value() === 'startDictation:',
   );
-  if (item) item.click();
+  if (item) {
+    item.click();
+    found = true;
+  }
 }
-'true';`,
+JSON.stringify(found);`,
 } as const;

@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeFileAtomicSync } from '../../../shared/node/atomic-write.ts';
+import { tolerateMissing } from '../../../shared/node/file-errors.ts';
 import type { KeyringAnswer, SecretKeeper } from '../keyring.ts';
 import { type ProgramCall, runProgram, windowsScript } from '../run-program.ts';
 import { WINDOWS_SCRIPTS } from './windows-scripts.ts';
@@ -62,7 +63,7 @@ export class WindowsKeyring implements SecretKeeper {
   }
 
   async read(): Promise<KeyringAnswer> {
-    const sealed = await readFile(this.#file, 'utf8').catch(() => null);
+    const sealed = await readFile(this.#file, 'utf8').catch(tolerateMissing);
     if (sealed === null) return { state: 'missing' };
     return { state: 'open', secret: await ask('open-secret', { sealed }) };
   }

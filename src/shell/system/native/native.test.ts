@@ -1,6 +1,8 @@
+import { mkdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { disposableFolder } from '../../../../test/support/disposable-folder.ts';
 import { windowsFilter } from './native-dialogs.ts';
-import { writeCall } from './native-keyrings.ts';
+import { WindowsKeyring, writeCall } from './native-keyrings.ts';
 import { type NativeSystem, nativeCall, type ScriptName } from './native-script.ts';
 
 const TEXT = `it's "Ёлка" $(rm) \`x\` \n`;
@@ -22,6 +24,14 @@ test('the keychain gets a secret where no other program sees it', () => {
   const { args, input } = writeCall('Tarn', 'a "folder"\\', 'SECRET');
   expect(args).toEqual(['-i']);
   expect(input).toContain('"-a" "a \\"folder\\"\\\\" "-w" "SECRET"');
+});
+
+test('a secret that can’t be read is not taken for a missing one', async () => {
+  using folder = disposableFolder();
+  const keyring = new WindowsKeyring(folder.path);
+  expect(await keyring.read()).toEqual({ state: 'missing' });
+  mkdirSync(`${folder.path}/vault.key`);
+  await expect(keyring.read()).rejects.toThrow('EISDIR');
 });
 
 test('kinds of files are written as Windows reads them', () => {

@@ -8,9 +8,9 @@ import {
   type Tool,
 } from '@modelcontextprotocol/sdk/types.js';
 import { codeOf } from '../../../../shared/node/file-errors.ts';
+import { maskedValues } from '../../log/masked-values.ts';
 import { CATALOG_TOOLS_TIMEOUT_MS } from '../connections/reach-connector.ts';
 import type { Approval, CallerFolder, ToolCall } from '../connector-options.ts';
-import { maskedResult } from './masked-result.ts';
 
 const CALL_TOOL_TIMEOUT_MS = 2 * 60_000;
 const RESET_SOCKET_CODES: readonly unknown[] = ['ECONNRESET', 'EPIPE', 'UND_ERR_SOCKET'];
@@ -60,7 +60,7 @@ export function gatewayServer(
   server.setRequestHandler(ListToolsRequestSchema, async ({ params }, { signal }) => {
     try {
       const offered = await connector.offered();
-      if (offered) return maskedResult({ tools: [...offered] });
+      if (offered) return maskedValues({ tools: [...offered] });
       const client = await upstream(signal, folder);
       const list = () => client.listTools(params, { signal, timeout: CATALOG_TOOLS_TIMEOUT_MS });
       const tools = await list().catch(error => {
@@ -68,7 +68,7 @@ export function gatewayServer(
         if (mayRepeat && current() === client) return list();
         throw error;
       });
-      return maskedResult(tools);
+      return maskedValues(tools);
     } catch (error) {
       throw new Error('Connector is unavailable. Reconnect it in Settings.', { cause: error });
     }
@@ -86,7 +86,7 @@ export function gatewayServer(
         signal,
         timeout: CALL_TOOL_TIMEOUT_MS,
       });
-      return maskedResult(result);
+      return maskedValues(result);
     } catch (error) {
       throw new Error('Connector request failed. Reconnect it in Settings.', { cause: error });
     }

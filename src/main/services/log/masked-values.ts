@@ -1,9 +1,9 @@
-import { isRecord } from '../../../../shared/unknown-values.ts';
-import { redactSecrets } from '../../log/secrets.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
+import { redactSecrets } from './secrets.ts';
 
-/** The same answer without any secret that this process knows. */
-export function maskedResult<T>(result: T): T {
-  return masked(result) as T;
+/** The same value without any secret that this process knows, wherever in it one stands. */
+export function maskedValues<T>(value: T): T {
+  return masked(value) as T;
 }
 
 function masked(value: unknown): unknown {
