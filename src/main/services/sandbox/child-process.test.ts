@@ -85,8 +85,11 @@ test('what runs ends with us also when we are killed; what was opened for the us
     stdio: 'inherit',
   });
   const opened = () => processesWith(`OPENED=${mark}`);
-  await expect.poll(() => processesWith(`RUN=${mark}`).length).toBe(6);
+  const sleeping = () =>
+    processesWith(`RUN=${mark}`).filter(({ command }) => command === 'sleep 60');
   try {
+    // Until each has become what it is to be, the one opened for the user can't be told from the work.
+    await expect.poll(() => [sleeping().length, opened().length]).toEqual([4, 1]);
     owner.kill('SIGKILL');
     await expect.poll(() => processesWith(`RUN=${mark}`)).toEqual(opened());
     expect(opened()).toHaveLength(1);
