@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type AppState, INITIAL_APP_STATE } from '../src/application/app/app-state.ts';
 import { AppStore } from '../src/application/app/app-store.ts';
+import { scheduledTask } from '../test/support/records/scheduled-task.ts';
 import {
   applyBootSnapshot,
   BOOT_SNAPSHOT_DELAY_MS,
@@ -11,7 +12,7 @@ import {
   persistBootSnapshot,
 } from './boot-snapshot.ts';
 
-const TASK = { id: 'task', updatedAt: 1, enabled: true, nextRunAt: null, prompt: 'a secret plan' };
+const TASK = scheduledTask('task', { prompt: 'a secret plan' });
 const SIGNED_IN: AppState = {
   ...INITIAL_APP_STATE,
   auth: {

@@ -7,12 +7,7 @@ import type {
   RouterStatus,
 } from '../../domain/account/router-records.ts';
 import type { ChatNetworkRetry, ReconfiguringPhase } from '../../domain/agent/agent-events.ts';
-import type {
-  ChatRecord,
-  MessageRecord,
-  ScheduledTask,
-  SubagentRecord,
-} from '../../domain/chats/chat-records.ts';
+import type { ChatRecord, MessageRecord, SubagentRecord } from '../../domain/chats/chat-records.ts';
 import type { MessageQueue } from '../../domain/chats/message-queue.ts';
 import {
   OFF_REMOTE_CONTROL,
@@ -24,6 +19,7 @@ import {
   NO_HOST_PERMISSIONS,
   type SandboxState,
 } from '../../domain/sandbox/sandbox-state.ts';
+import type { ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
 import type { MessageSearchHit } from '../../domain/search/message-search.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { defaultIsolationFor, withIsolation } from '../../domain/tasks/task-defaults.ts';

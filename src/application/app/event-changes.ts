@@ -1,7 +1,7 @@
 /** What an event changes in the state. Events that concern no slice of it change nothing. */
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
-import type { ChatRecord, ScheduledTask } from '../../domain/chats/chat-records.ts';
-import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import type { ScheduledEvent, ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
 import type { AppState } from './app-state.ts';
 import type { StateChange } from './app-store.ts';
 import { applyRecordChanges, withEntry } from './record-changes.ts';

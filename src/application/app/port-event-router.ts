@@ -5,8 +5,8 @@
 
 import type { AuthState } from '../../domain/account/auth-state.ts';
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
-import type { ChatRecord, ScheduledTask } from '../../domain/chats/chat-records.ts';
-import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import type { ScheduledEvent, ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
 import type { ChatsController } from '../chats/chats-controller.ts';
 import type { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
 import type { UpdatesController } from '../updates/updates-controller.ts';

@@ -13,7 +13,7 @@ import type { PickedFiles } from '../../domain/ports/contracts/sandbox.ts';
 import type { PortClient } from '../../domain/ports/port-contract.ts';
 import type { PreviewServer } from '../../domain/preview-servers/preview-server.ts';
 import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
-import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
+import type { ScheduledEvent } from '../../domain/schedules/scheduled-tasks.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import type { SettingsDocument } from '../../domain/settings/settings-document.ts';
 import type { TerminalEvent } from '../../domain/terminals/terminal-tab.ts';

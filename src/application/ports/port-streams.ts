@@ -12,7 +12,7 @@ import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
 import type { StreamEvent } from '../../domain/ports/port-events.ts';
 import type { PreviewServer } from '../../domain/preview-servers/preview-server.ts';
 import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
-import type { ScheduledEvent } from '../../domain/schedules/scheduled.ts';
+import type { ScheduledEvent } from '../../domain/schedules/scheduled-tasks.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import type { TerminalEvent } from '../../domain/terminals/terminal-tab.ts';
 import type { UpdateState } from '../../domain/updates/update-state.ts';

@@ -164,12 +164,3 @@ export interface RelayUsage {
   /** The moment to which the charge belongs. */
   readonly at: number;
 }
-
-/** A task that starts by itself when its time comes. */
-export interface ScheduledTask {
-  readonly id: string;
-  readonly updatedAt: number;
-  readonly enabled: boolean;
-  /** Null: no further run is planned. */
-  readonly nextRunAt: number | null;
-}

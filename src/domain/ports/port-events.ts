@@ -7,7 +7,7 @@ import type { RemoteControlEvent } from '../computers/remote-control.ts';
 import type { DecisionsSnapshot } from '../decisions/decisions.ts';
 import type { PreviewServer } from '../preview-servers/preview-server.ts';
 import type { SandboxState } from '../sandbox/sandbox-state.ts';
-import type { ScheduledEvent } from '../schedules/scheduled.ts';
+import type { ScheduledEvent } from '../schedules/scheduled-tasks.ts';
 import type { RemoteConnectionInfo } from '../servers/remote-connections.ts';
 import type { TerminalEvent } from '../terminals/terminal-tab.ts';
 import type { UpdateState } from '../updates/update-state.ts';

@@ -1,7 +1,5 @@
-/** When a scheduled task runs, and what the user says of it. */
+/** When something runs by itself: on this computer or on a server. */
 import { isIntegerWithin, isRecord } from '../../shared/unknown-values.ts';
-import type { ScheduledTask } from '../chats/chat-records.ts';
-import type { TaskSettings } from '../tasks/task-settings.ts';
 
 /** In minutes. */
 export const SCHEDULE_INTERVAL_MIN = 10;
@@ -11,8 +9,6 @@ export const SCHEDULE_ONCE_MAX_AT = Date.UTC(10_000, 0) - 1;
 /** Sunday is the first day. */
 export const SCHEDULE_WEEKDAY_MIN = 0;
 export const SCHEDULE_WEEKDAY_MAX = 6;
-export const SCHEDULED_NAME_MAX = 200;
-export const SCHEDULED_PROMPT_MAX = 20_000;
 
 const SCHEDULE_TIME = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
 
@@ -23,21 +19,6 @@ export type ScheduleSpec =
   | { readonly kind: 'interval'; readonly minutes: number }
   | { readonly kind: 'daily' | 'weekdays'; readonly time: string }
   | { readonly kind: 'weekly'; readonly weekday: number; readonly time: string };
-
-/** What the user decides about a scheduled task. */
-export interface ScheduledTaskInput {
-  readonly name: string;
-  readonly prompt: string;
-  readonly settings: TaskSettings;
-  readonly schedule: ScheduleSpec;
-  readonly enabled: boolean;
-}
-
-/** What windows are told of the scheduled tasks. */
-export type ScheduledEvent =
-  | { readonly type: 'reset'; readonly tasks: readonly ScheduledTask[] }
-  | { readonly type: 'updated'; readonly task: ScheduledTask }
-  | { readonly type: 'removed'; readonly id: string };
 
 export function isScheduleSpec(value: unknown): value is ScheduleSpec {
   if (!isRecord(value)) return false;
@@ -63,4 +44,32 @@ export function isScheduleSpec(value: unknown): value is ScheduleSpec {
 
 export function isScheduleTime(value: unknown): value is string {
   return typeof value === 'string' && SCHEDULE_TIME.test(value);
+}
+
+/** Whether both run at the same times. What else a stored schedule holds doesn't count. */
+export function sameSchedule(one: ScheduleSpec, other: ScheduleSpec): boolean {
+  switch (one.kind) {
+    case 'manual':
+      return other.kind === 'manual';
+    case 'once':
+      return other.kind === 'once' && one.at === other.at;
+    case 'interval':
+      return other.kind === 'interval' && one.minutes === other.minutes;
+    case 'daily':
+    case 'weekdays':
+      return one.kind === other.kind && one.time === other.time;
+    case 'weekly':
+      return other.kind === 'weekly' && one.weekday === other.weekday && one.time === other.time;
+  }
+}
+
+export function assertFutureSchedule(schedule: ScheduleSpec, now: number): void {
+  if (schedule.kind === 'once' && schedule.at <= now) throw new Error('schedule-once-in-past');
+}
+
+/** Since midnight; null for a schedule that names no time of day. */
+export function scheduleMinutesOfDay(schedule: ScheduleSpec): number | null {
+  if (!('time' in schedule)) return null;
+  const [hours = 0, minutes = 0] = schedule.time.split(':').map(Number);
+  return hours * 60 + minutes;
 }

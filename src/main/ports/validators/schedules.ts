@@ -1,11 +1,10 @@
 /** The checks of scheduled tasks, which run while nobody watches. */
+import { isScheduleSpec, type ScheduleSpec } from '../../../domain/schedules/scheduled.ts';
 import {
-  isScheduleSpec,
   SCHEDULED_NAME_MAX,
   SCHEDULED_PROMPT_MAX,
   type ScheduledTaskInput,
-  type ScheduleSpec,
-} from '../../../domain/schedules/scheduled.ts';
+} from '../../../domain/schedules/scheduled-tasks.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { fail, filledText, folderId, isRecord } from './ipc-validate.ts';
 import { enforceTaskSettingsLimits, taskSettings } from './task-settings.ts';

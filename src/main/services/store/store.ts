@@ -6,9 +6,9 @@ import type {
   DecisionRecord,
   MessageRecord,
   RelayUsage,
-  ScheduledTask,
   SubagentRecord,
 } from '../../../domain/chats/chat-records.ts';
+import type { ScheduledTask } from '../../../domain/schedules/scheduled-tasks.ts';
 import type { MessageSearchHit } from '../../../domain/search/message-search.ts';
 import { sqliteTransaction } from '../../../shared/node/sqlite-transaction.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';

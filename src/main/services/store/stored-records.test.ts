@@ -6,6 +6,7 @@ import {
   question,
 } from '../../../../test/support/records/chat-records.ts';
 import { openedStore } from '../../../../test/support/records/opened-store.ts';
+import { scheduledTask } from '../../../../test/support/records/scheduled-task.ts';
 import type { SubagentRecord } from '../../../domain/chats/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 
@@ -64,13 +65,12 @@ test('charged answers are listed without what they say', () => {
 
 test('scheduled tasks are due from their time on while they are switched on', () => {
   const { store } = openedStore();
-  const task = { enabled: true, nextRunAt: 100, prompt: 'kept' };
   const tasks = [
-    { ...task, id: 'now', updatedAt: 1 },
-    { ...task, id: 'earlier', updatedAt: 2, nextRunAt: 50 },
-    { ...task, id: 'later', updatedAt: 3, nextRunAt: 101 },
-    { ...task, id: 'never', updatedAt: 4, nextRunAt: null },
-    { ...task, id: 'off', updatedAt: 5, enabled: false },
+    scheduledTask('now', { updatedAt: 1, nextRunAt: 100 }),
+    scheduledTask('earlier', { updatedAt: 2, nextRunAt: 50 }),
+    scheduledTask('later', { updatedAt: 3, nextRunAt: 101 }),
+    scheduledTask('never', { updatedAt: 4 }),
+    scheduledTask('off', { updatedAt: 5, nextRunAt: 100, enabled: false }),
   ];
   for (const each of tasks) store.putScheduled(each);
   expect(store.dueScheduledIds(100)).toEqual(['earlier', 'now']);

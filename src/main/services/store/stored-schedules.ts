@@ -1,4 +1,4 @@
-import type { ScheduledTask } from '../../../domain/chats/chat-records.ts';
+import type { ScheduledTask } from '../../../domain/schedules/scheduled-tasks.ts';
 import { recordIn, type StatementSource } from './statements.ts';
 
 const LIST = 'SELECT doc FROM scheduled_tasks ORDER BY updated_at DESC';
