@@ -5,6 +5,7 @@ import { buildPortsApi, type PortsApi, type TarnApi } from '../shared/ports-api.
 import { attachFiles } from './attach-files.ts';
 import type { HostChannels } from './host-channels.ts';
 import { settingsChanges } from './settings-changes.ts';
+import { webTabs } from './web-tabs.ts';
 import { windowActions } from './window-actions.ts';
 
 declare const __APP_VERSION__: string | undefined;
@@ -37,7 +38,7 @@ export function createBridge(pageHost: PageHost): TarnApi {
     errors: {
       report: report => host.send(IPC.errorReport, report),
     },
-    ...(!mocked && { ports: ports(host, settings) }),
+    ...(!mocked && { ports: ports(host, settings), webTabs: webTabs(host) }),
   };
 }
 

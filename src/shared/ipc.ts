@@ -1,4 +1,5 @@
 import type { AttachmentRef } from './attachments.ts';
+import type { WebTabEvent } from './web-tabs.ts';
 
 /** The channels between a window's bridge and the main process. */
 export const IPC = Object.freeze({
@@ -17,6 +18,10 @@ export const IPC = Object.freeze({
   profileReplyReceived: 'auth:profile-reply-received',
   attachFiles: 'files:attach',
   errorReport: 'error:report',
+  webTabOpen: 'web-tab:open',
+  webTabAttach: 'web-tab:attach',
+  webTabAct: 'web-tab:act',
+  webTabEvent: 'web-tab:event',
 });
 
 /** What the main process answers to each request of a page. */
@@ -26,6 +31,8 @@ export interface IpcAnswers {
   readonly [IPC.shellOpenExternal]: boolean;
   readonly [IPC.portCall]: unknown;
   readonly [IPC.attachFiles]: readonly AttachmentRef[];
+  readonly [IPC.webTabOpen]: number;
+  readonly [IPC.webTabAct]: undefined;
 }
 
 /** What the main process tells a page unasked. */
@@ -35,6 +42,7 @@ export interface IpcMessages {
   readonly [IPC.windowCommand]: WindowCommand;
   readonly [IPC.windowSettingsChanged]: SettingsSnapshot;
   readonly [IPC.portEvent]: PortEvent;
+  readonly [IPC.webTabEvent]: WebTabEvent;
 }
 
 /** Development only: a window opened with this word gets no ports, its page brings its own. */

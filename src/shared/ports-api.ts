@@ -1,6 +1,7 @@
 /** The `tarn` object, a page's only road to the main process, and the ports that it offers. */
 import type { AttachmentRef } from './attachments.ts';
 import type { PortEvent, SettingsSnapshot, WindowCommand, WindowStateMessage } from './ipc.ts';
+import type { WebTabsApi } from './web-tabs.ts';
 
 export interface TarnApi {
   readonly platform: 'darwin' | 'linux' | 'win32';
@@ -15,6 +16,8 @@ export interface TarnApi {
   };
   /** Absent in a window whose page brings ports of its own. */
   readonly ports?: PortsApi;
+  /** Absent where the window can't show pages of the web. */
+  readonly webTabs?: WebTabsApi;
 }
 
 export interface WindowApi {

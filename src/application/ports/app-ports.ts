@@ -6,6 +6,7 @@
 import type { AuthState } from '../../domain/account/auth-state.ts';
 import type { BalanceSnapshot, RouterModel } from '../../domain/account/router-records.ts';
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
+import type { AgentTabEvent } from '../../domain/browser/agent-tab.ts';
 import type { RemoteControlEvent } from '../../domain/computers/remote-control.ts';
 import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
 import type { BranchList } from '../../domain/git/repository-changes.ts';
@@ -48,7 +49,7 @@ export interface AppPorts {
   readonly servers: PortClient<'servers'> & Stream<PreviewServer>;
   /** Links that pages asked to open. */
   readonly browserLinks: Stream<string>;
-  readonly agentTabs: PortClient<'agentBrowser'> & Stream<unknown>;
+  readonly agentTabs: PortClient<'agentBrowser'> & Stream<AgentTabEvent>;
   readonly scheduled: PortClient<'scheduled'> & Stream<ScheduledEvent>;
   readonly skills: SkillsPort;
   /** Chats whose notification the user clicked. */

@@ -21,6 +21,11 @@ export interface PageElement {
   readonly component: PageComponent | null;
 }
 
+/** What follows the pointer while the user picks. */
+export interface ElementBox extends Pick<PageElement, 'selector' | 'rect'> {
+  readonly name: string;
+}
+
 export interface PageComponent {
   readonly component: string;
   /** The components around it, the nearest first. */

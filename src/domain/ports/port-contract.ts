@@ -4,6 +4,7 @@
  */
 import type { PortFamilyName, PortMethodOf } from '../../shared/ports-api.ts';
 import type { AgentContract } from './contracts/agent.ts';
+import type { AgentBrowserContract } from './contracts/agent-browser.ts';
 import type { AuthContract } from './contracts/auth.ts';
 import type { BalanceContract } from './contracts/balance.ts';
 import type { CatalogContract } from './contracts/catalog.ts';
@@ -27,6 +28,7 @@ import type { UsageContract } from './contracts/usage.ts';
 
 interface Contract {
   readonly agent: AgentContract;
+  readonly agentBrowser: AgentBrowserContract;
   readonly auth: AuthContract;
   readonly balance: BalanceContract;
   readonly catalog: CatalogContract;

@@ -3,6 +3,7 @@
 import type { AuthState } from '../account/auth-state.ts';
 import type { BalanceSnapshot, RouterModel } from '../account/router-records.ts';
 import type { AgentEvent } from '../agent/agent-events.ts';
+import type { AgentTabEvent } from '../browser/agent-tab.ts';
 import type { RemoteControlEvent } from '../computers/remote-control.ts';
 import type { DecisionsSnapshot } from '../decisions/decisions.ts';
 import type { PreviewServer } from '../preview-servers/preview-server.ts';
@@ -14,7 +15,7 @@ import type { UpdateState } from '../updates/update-state.ts';
 
 export type StreamEvent =
   | { readonly port: 'agent'; readonly event: AgentEvent }
-  | { readonly port: 'agentBrowser'; readonly event: unknown }
+  | { readonly port: 'agentBrowser'; readonly event: AgentTabEvent }
   | { readonly port: 'auth'; readonly state: AuthState }
   | { readonly port: 'balance'; readonly snapshot: BalanceSnapshot }
   /** A link that a page asked to open. */

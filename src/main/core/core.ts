@@ -13,6 +13,8 @@ export interface Core {
   fileProtocolHandler(request: Request): Promise<Response>;
   /** Answers a page's request for a widget, a recording or a file of a previewed folder. */
   previewProtocolHandler(request: Request): Promise<Response>;
+  /** The same for pages of the web, which get no recordings. */
+  guestPreviewProtocolHandler(request: Request): Promise<Response>;
   preferences(): Preferences;
   /** Told after every save of the settings. */
   onPreferences(listener: (preferences: Preferences) => void): void;

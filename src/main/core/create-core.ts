@@ -47,6 +47,7 @@ function coreOf(services: Services): Core {
       }),
     fileProtocolHandler: makeFileProtocolHandler(access, file => previews.open(file)),
     previewProtocolHandler: request => previews.handle(request, { recordings: true }),
+    guestPreviewProtocolHandler: request => previews.handle(request),
     preferences: settings.preferences,
     onPreferences: settings.onPreferences,
     onActivity: services.chats.onActivity,

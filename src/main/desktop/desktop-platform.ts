@@ -9,15 +9,18 @@ import { spawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
 import type { Core } from '../core/core.ts';
 import { createCore } from '../core/create-core.ts';
 import type { ShellPlatform } from '../core/shell-platform.ts';
-import { activateProfile, activeProfileDir } from '../services/account/profiles.ts';
+import { activateProfile } from '../services/account/profiles.ts';
 import { FILE_SCHEME } from '../services/files/file-addresses.ts';
 import { log } from '../services/log/log.ts';
 import { PREVIEW_SCHEME } from '../services/previews/previews.ts';
+import { registerWebTabChannels } from '../windows/web-tab-channels.ts';
 import type { AppWindows } from '../windows/windows.ts';
 import { applicationFolder, launcher, version } from './application-build.ts';
 import { applyLaunchAtLogin } from './launch-at-login.ts';
+import { openedProfile } from './opened-profile.ts';
 import { ProfileReplies, type SignInCall } from './profile-replies.ts';
 import { createUpdates } from './updates.ts';
+import { createWebTabs } from './user-browser.ts';
 
 /** The call of a page while it runs; it follows the call through every await. */
 interface WindowCall extends SignInCall {
@@ -46,6 +49,7 @@ export async function createMainApp(options: DesktopOptions): Promise<Core> {
 
   options.shell.handleScheme(FILE_SCHEME, request => core.fileProtocolHandler(request));
   options.shell.handleScheme(PREVIEW_SCHEME, request => core.previewProtocolHandler(request));
+  registerWebTabChannels(channels, windows, createWebTabs(options.shell, core));
   core.onPreferences(() => broadcastSettings(core, windows));
   channels.on(IPC.profileReplyReceived, (sender, id) => {
     const window = windows.senderOf(sender);
@@ -190,12 +194,4 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
     shell.relaunchAfterExit();
     options.awaitProfileReply().then(options.quit);
   }
-}
-
-let opened: { readonly machine: string; readonly profile: string } | undefined;
-
-/** The profile folder of this run: another account's profile opens with the next start. */
-export function openedProfile(machine: string): string {
-  if (opened?.machine !== machine) opened = { machine, profile: activeProfileDir(machine) };
-  return opened.profile;
 }

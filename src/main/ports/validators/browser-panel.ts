@@ -1,5 +1,10 @@
 /** The checks of where the Browser panel lies, and of what is done with its pages. */
 import { z } from 'zod';
+import type {
+  AgentTabAction,
+  AnnotationTarget,
+  TabBounds,
+} from '../../../domain/browser/agent-tab.ts';
 import { fail, folderId, formOf } from './ipc-validate.ts';
 
 const PAGE_EDGE = 20_000;
@@ -17,15 +22,8 @@ const tabActionSchema = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.enum(['back', 'forward', 'reload', 'stop', 'close']) }),
 ]);
 
-export type TabBounds = z.infer<typeof boundsSchema>;
-export type AgentTabAction = z.infer<typeof tabActionSchema>;
-/** A page that the agent opened for a chat, or one that the user opened. */
-export type AnnotationTarget =
-  | { readonly kind: 'agent'; readonly chatId: string }
-  | { readonly kind: 'tab'; readonly contentsId: number };
-
 /** Null while the panel shows no page. */
-export function tabBounds(value: unknown): TabBounds {
+export function tabBounds(value: unknown): TabBounds | null {
   return formOf(boundsSchema, value, 'bounds are not a rectangle');
 }
 
