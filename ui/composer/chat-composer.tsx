@@ -4,13 +4,17 @@ import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
 import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
 import { composerProject } from '../../src/application/composer/composer-project.ts';
 import { placeChip } from '../../src/application/composer/place-chip.ts';
+import { isBusy } from '../../src/domain/chats/chat-rules.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
+import { ProjectPicker } from '../projects/project-picker.tsx';
 import { useSendRules } from '../tasks/use-send-rules.ts';
 import { ComposerBox } from './composer-box.tsx';
 import { ComposerSide } from './composer-side.tsx';
 import { ComposerTray } from './composer-tray.tsx';
+import { ContextPopover } from './spending/context-popover.tsx';
+import { CostPopover } from './spending/cost-popover.tsx';
 import { useContextFacts } from './spending/use-context-facts.ts';
 import { TaskSettingsChips } from './task-settings-chips.tsx';
 import { TaskSettingsPopovers } from './task-settings-popovers.tsx';
@@ -63,13 +67,17 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
           />
         }
       />
-      <TaskSettingsPopovers
-        popovers={popovers}
-        chat={chat}
-        settings={settings}
-        context={context}
-        onPickFiles={pickFiles}
-      />
+      {!chat && <ProjectPicker {...popovers.popover('project')} settings={settings} />}
+      <TaskSettingsPopovers popovers={popovers} settings={settings} onPickFiles={pickFiles} />
+      {chat && (
+        <ContextPopover
+          {...popovers.popover('context')}
+          {...context}
+          chatId={chat.id}
+          busy={isBusy(chat.status)}
+        />
+      )}
+      <CostPopover {...popovers.popover('cost')} chat={chat} />
     </div>
   );
 }

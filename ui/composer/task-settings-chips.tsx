@@ -16,6 +16,7 @@ import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
+import type { Tone } from '../kit/status-marks.tsx';
 import { APPROVAL_ICONS } from '../tasks/approvals-popover.tsx';
 import type { ChipBinding } from './use-popover-anchors.ts';
 import './task-settings-chips.css';
@@ -23,9 +24,14 @@ import './task-settings-chips.css';
 interface TaskSettingsChipsProps {
   readonly settings: TaskSettings;
   readonly chip: (id: ComposerPopover) => ChipBinding;
+  /** Marks that the agent will wait for answers. */
+  readonly approvalsWarn?: boolean;
+  /** Who runs the task decides which agent works on it. */
+  readonly agentLocked?: boolean;
 }
 
-export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
+export function TaskSettingsChips(props: TaskSettingsChipsProps) {
+  const { settings, chip, approvalsWarn = false, agentLocked = false } = props;
   const t = useT();
   const { isolation, network, approvals } = settings;
   const mode = networkModeForUi(network.mode);
@@ -55,13 +61,14 @@ export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
       )}
       <SettingChip
         binding={chip('approvals')}
+        tone={approvalsWarn ? 'warn' : 'neutral'}
         icon={APPROVAL_ICONS[approvals]}
         area={t('composer.approvals')}
         value={approvalsLabel(t, approvals)}
         plain={t(`composer.${APPROVAL_TEXTS[approvals]}`)}
         meaning={t(`${APPROVAL_TEXTS[approvals]}.desc`)}
       />
-      <AgentChip binding={chip('agent')} agent={settings.agent} />
+      <AgentChip binding={chip('agent')} agent={settings.agent} disabled={agentLocked} />
     </div>
   );
 }
@@ -69,17 +76,25 @@ export function TaskSettingsChips({ settings, chip }: TaskSettingsChipsProps) {
 interface AgentChipProps {
   readonly binding: ChipBinding;
   readonly agent: string | undefined;
+  readonly disabled: boolean;
 }
 
 /** Only for users who have made agents of their own to choose from. */
-function AgentChip({ binding, agent }: AgentChipProps) {
+function AgentChip({ binding, agent, disabled }: AgentChipProps) {
   const t = useT();
   const agents = primaryAgents(useStore(state => state.settings.agents));
   const leading = agents.find(({ id }) => customAgentKey(id) === agent);
   if (agents.length === 0) return null;
   const label = settingLabel(t('agentPicker.title'), leading?.name ?? t('agentPicker.default'));
   return (
-    <Chip {...binding} icon="bot" caret={false} aria-label={label} title={label}>
+    <Chip
+      {...binding}
+      icon="bot"
+      caret={false}
+      disabled={disabled}
+      aria-label={label}
+      title={label}
+    >
       {leading?.name}
     </Chip>
   );
@@ -87,6 +102,7 @@ function AgentChip({ binding, agent }: AgentChipProps) {
 
 interface SettingChipProps {
   readonly binding: ChipBinding;
+  readonly tone?: Tone;
   readonly icon: IconName;
   /** The setting and its value, as its popover calls them. */
   readonly area: string;
@@ -96,11 +112,20 @@ interface SettingChipProps {
   readonly meaning: string | undefined;
 }
 
-function SettingChip({ binding, icon, area, value, plain, meaning }: SettingChipProps) {
+function SettingChip({
+  binding,
+  tone = 'neutral',
+  icon,
+  area,
+  value,
+  plain,
+  meaning,
+}: SettingChipProps) {
   const label = settingLabel(area, value);
   return (
     <Chip
       {...binding}
+      tone={tone}
       icon={icon}
       caret={false}
       // Holds the words that are shown: who speaks to the computer says those.

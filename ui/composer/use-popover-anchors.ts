@@ -12,10 +12,10 @@ export interface ChipBinding {
 }
 
 export interface PopoverAnchors<Id extends string> {
-  readonly open: Id | null;
   setOpen(id: Id): void;
   close(): void;
-  anchor(id: Id): Anchor;
+  /** What the popover itself needs to know. */
+  popover(id: Id): { readonly open: boolean; readonly anchor: Anchor; onClose(): void };
   chip(id: Id): ChipBinding;
 }
 
@@ -29,11 +29,12 @@ export function usePopoverAnchors<Id extends string>(): PopoverAnchors<Id> {
     return known;
   }
 
+  const close = () => setOpen(null);
+
   return {
-    open,
     setOpen,
-    close: () => setOpen(null),
-    anchor,
+    close,
+    popover: id => ({ open: open === id, anchor: anchor(id), onClose: close }),
     chip: id => ({
       ref: anchor(id),
       'aria-haspopup': 'dialog',

@@ -17,7 +17,13 @@ import './model-picker.css';
 const ROWS = 'input, .task-popover-row';
 const CHOOSABLE = '[role="option"][aria-disabled="false"]';
 
-export function ModelPicker({ settings, ...popover }: SettingPopoverProps) {
+interface ModelPickerProps extends SettingPopoverProps {
+  /** Who runs the task decides how hard its model thinks. */
+  readonly reasoningLocked?: boolean;
+}
+
+export function ModelPicker(props: ModelPickerProps) {
+  const { settings, onChange, reasoningLocked = false, ...popover } = props;
   const t = useT();
   return (
     <TaskPopover
@@ -27,16 +33,22 @@ export function ModelPicker({ settings, ...popover }: SettingPopoverProps) {
       align="end"
       className="model-picker"
     >
-      <ModelChoice settings={settings} onClose={popover.onClose} />
+      <ModelChoice
+        settings={settings}
+        onChange={onChange}
+        reasoningLocked={reasoningLocked}
+        onClose={popover.onClose}
+      />
     </TaskPopover>
   );
 }
 
 /** Drawn only while the picker is open: search and folds begin anew each time. */
-function ModelChoice({ settings, onClose }: Pick<SettingPopoverProps, 'settings' | 'onClose'>) {
+function ModelChoice(props: Omit<ModelPickerProps, 'open' | 'anchor'>) {
+  const { settings, onChange, reasoningLocked, onClose } = props;
   const t = useT();
   const app = useApp();
-  const change = useTaskSettingsChange();
+  const change = useTaskSettingsChange(onChange);
   const refresh = useAction({ exclusive: true });
   const models = useStore(state => state.models);
   const favouriteIds = useStore(state => state.settings.favouriteModels);
@@ -120,7 +132,7 @@ function ModelChoice({ settings, onClose }: Pick<SettingPopoverProps, 'settings'
           />
         </div>
       </div>
-      {efforts.length > 0 && (
+      {efforts.length > 0 && !reasoningLocked && (
         <ReasoningSlider
           levels={efforts}
           value={reasoning ?? 'none'}

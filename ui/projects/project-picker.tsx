@@ -14,22 +14,32 @@ import './project-picker.css';
 
 const ROWS = 'input, .task-popover-row:enabled';
 
-export function ProjectPicker({ settings, ...popover }: SettingPopoverProps) {
+interface ProjectPickerProps extends Omit<SettingPopoverProps, 'onChange'> {
+  /** Absent: the project is that of the new task that is shown. */
+  readonly onChoose?: ((key: string | null) => void) | undefined;
+}
+
+export function ProjectPicker({ settings, onChoose, ...popover }: ProjectPickerProps) {
   const t = useT();
   return (
     <TaskPopover {...popover} label={t('composer.project')} width={320} searched>
-      <ProjectChoice current={taskProjectKey(settings, '')} onClose={popover.onClose} />
+      <ProjectChoice
+        current={taskProjectKey(settings, '')}
+        onChoose={onChoose}
+        onClose={popover.onClose}
+      />
     </TaskPopover>
   );
 }
 
 interface ProjectChoiceProps {
   readonly current: string | undefined;
+  readonly onChoose: ProjectPickerProps['onChoose'];
   readonly onClose: () => void;
 }
 
 /** Drawn only while the picker is open: the search begins anew each time. */
-function ProjectChoice({ current, onClose }: ProjectChoiceProps) {
+function ProjectChoice({ current, onChoose, onClose }: ProjectChoiceProps) {
   const t = useT();
   const app = useApp();
   const projects = useProjects(useStore(state => state.chats));
@@ -41,7 +51,8 @@ function ProjectChoice({ current, onClose }: ProjectChoiceProps) {
 
   const choose = (key: string | null) => {
     onClose();
-    app.chats.chooseDraftProject(key);
+    if (onChoose) onChoose(key);
+    else app.chats.chooseDraftProject(key);
   };
 
   return (
@@ -70,16 +81,18 @@ function ProjectChoice({ current, onClose }: ProjectChoiceProps) {
         </p>
       )}
       <div className="task-popover-section">
-        <button
-          type="button"
-          className="task-popover-row"
-          onClick={() => {
-            onClose();
-            app.patchUi({ projectEditorOpen: true });
-          }}
-        >
-          <Icon name="plus" /> {t('composer.project.new')}
-        </button>
+        {!onChoose && (
+          <button
+            type="button"
+            className="task-popover-row"
+            onClick={() => {
+              onClose();
+              app.patchUi({ projectEditorOpen: true });
+            }}
+          >
+            <Icon name="plus" /> {t('composer.project.new')}
+          </button>
+        )}
         <button
           type="button"
           className="task-popover-row"

@@ -14,9 +14,9 @@ import { OptionGroup } from './option-group.tsx';
 import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
 import { useTaskSettingsChange } from './use-task-settings-change.ts';
 
-export function AgentPicker({ settings, ...popover }: SettingPopoverProps) {
+export function AgentPicker({ settings, onChange, ...popover }: SettingPopoverProps) {
   const t = useT();
-  const change = useTaskSettingsChange();
+  const change = useTaskSettingsChange(onChange);
   const agents = primaryAgents(useStore(state => state.settings.agents));
   const openAgents = useSettingsSectionOpener('agents');
   const label = t('agentPicker.title');

@@ -8,9 +8,9 @@ import { useTaskSettingsChange } from './use-task-settings-change.ts';
 
 export const APPROVAL_ICONS = { always: 'hand', 'auto-read': 'eye', auto: 'zap' } as const;
 
-export function ApprovalsPopover({ settings, ...popover }: SettingPopoverProps) {
+export function ApprovalsPopover({ settings, onChange, ...popover }: SettingPopoverProps) {
   const t = useT();
-  const change = useTaskSettingsChange();
+  const change = useTaskSettingsChange(onChange);
   const label = t('approvals.title');
   return (
     <TaskPopover {...popover} label={label} fit titled>

@@ -24,10 +24,11 @@ interface FoldersPopoverProps extends SettingPopoverProps {
   readonly onPickFiles?: (() => void) | undefined;
 }
 
-export function FoldersPopover({ settings, onPickFiles, ...popover }: FoldersPopoverProps) {
+export function FoldersPopover(props: FoldersPopoverProps) {
+  const { settings, onChange, onPickFiles, ...popover } = props;
   const t = useT();
   const app = useApp();
-  const change = useTaskSettingsChange();
+  const change = useTaskSettingsChange(onChange);
   const project = useStore(state => projectForSettings(settings, state.settings.projects));
   const addRow = useRef<HTMLButtonElement>(null);
   /** The settings may change while the system's dialog stands open. */

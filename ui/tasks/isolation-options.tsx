@@ -15,9 +15,12 @@ interface IsolationOptionsProps {
   readonly onChoose: (level: Isolation) => void;
   /** Why this computer can't give some of the platform's levels. */
   readonly missing: ReadonlyMap<string, string>;
+  /** Without the user, no task may do whatever the user's own programs may. */
+  readonly unattended?: boolean;
 }
 
-export function IsolationOptions({ platform, missing, ...group }: IsolationOptionsProps) {
+export function IsolationOptions(props: IsolationOptionsProps) {
+  const { platform, missing, unattended = false, ...group } = props;
   const t = useT();
   const levels = isolationLevelsFor(platform);
   const descriptions = {
@@ -26,6 +29,7 @@ export function IsolationOptions({ platform, missing, ...group }: IsolationOptio
     none: 'isolation.noneWarning',
   } as const;
 
+  const isRefused = (level: Isolation) => unattended && level === 'none';
   const badgeOf = (level: Isolation) => {
     if (missing.has(level)) return <Badge tone="err">{t('isolation.unavailable')}</Badge>;
     const standsIn = level === 'process' && levels.includes('vm') && missing.has('vm');
@@ -41,8 +45,8 @@ export function IsolationOptions({ platform, missing, ...group }: IsolationOptio
         title: t(`isolation.${level}`),
         desc: t(descriptions[level]),
         badge: badgeOf(level),
-        disabled: missing.has(level),
-        note: missing.get(level),
+        disabled: missing.has(level) || isRefused(level),
+        note: isRefused(level) ? t('isolation.unattended') : missing.get(level),
       }))}
     />
   );

@@ -6,9 +6,15 @@ import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
 import { useMissingLevels } from './use-missing-levels.ts';
 import { useTaskSettingsChange } from './use-task-settings-change.ts';
 
-export function IsolationPopover({ settings, ...popover }: SettingPopoverProps) {
+interface IsolationPopoverProps extends SettingPopoverProps {
+  /** Nobody is there to answer for the task while it runs. */
+  readonly unattended?: boolean;
+}
+
+export function IsolationPopover(props: IsolationPopoverProps) {
+  const { settings, onChange, unattended = false, ...popover } = props;
   const t = useT();
-  const change = useTaskSettingsChange();
+  const change = useTaskSettingsChange(onChange);
   const { executionPlatform } = useCapabilities();
   const missing = useMissingLevels(popover.open);
   const label = t('isolation.title');
@@ -19,6 +25,7 @@ export function IsolationPopover({ settings, ...popover }: SettingPopoverProps) 
         value={settings.isolation}
         platform={executionPlatform}
         missing={missing}
+        unattended={unattended}
         onChoose={isolation => {
           popover.onClose();
           change({ isolation });

@@ -6,9 +6,9 @@ import { NetworkModeOptions } from './network-mode-options.tsx';
 import { type SettingPopoverProps, TaskPopover } from './task-popover.tsx';
 import { useTaskSettingsChange } from './use-task-settings-change.ts';
 
-export function NetworkPopover({ settings, ...popover }: SettingPopoverProps) {
+export function NetworkPopover({ settings, onChange, ...popover }: SettingPopoverProps) {
   const t = useT();
-  const change = useTaskSettingsChange();
+  const change = useTaskSettingsChange(onChange);
   const { network, isolation } = settings;
   const label = t('network.title');
   const list = (allowlist: readonly string[]) => change({ network: { ...network, allowlist } });

@@ -3,6 +3,7 @@ import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { classNames } from '../kit/class-names.ts';
 import { Popover } from '../kit/overlays/popover.tsx';
+import type { ChangeTaskSettings } from './use-task-settings-change.ts';
 import './task-popover.css';
 
 type PopoverProps = ComponentProps<typeof Popover>;
@@ -10,6 +11,8 @@ type PopoverProps = ComponentProps<typeof Popover>;
 /** What every popover of a task's settings is given. */
 export interface SettingPopoverProps extends Pick<PopoverProps, 'open' | 'onClose' | 'anchor'> {
   readonly settings: TaskSettings;
+  /** Absent: the settings are those of the task that is shown. */
+  readonly onChange?: ChangeTaskSettings | undefined;
 }
 
 interface TaskPopoverProps extends PopoverProps {

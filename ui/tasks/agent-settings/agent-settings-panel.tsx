@@ -3,9 +3,9 @@ import { useRef, useState } from 'react';
 import { chatById } from '../../../src/application/chats/stored-chats.ts';
 import { runsLocally } from '../../../src/application/tasks/task-places.ts';
 import { pluralForm } from '../../../src/application/texts/language-forms.ts';
-import type { Translator } from '../../../src/application/texts/translator.ts';
+import type { TextKey, Translator } from '../../../src/application/texts/translator.ts';
 import { subagentsOf } from '../../../src/domain/tasks/task-defaults.ts';
-import type { SubagentPolicy } from '../../../src/domain/tasks/task-settings.ts';
+import type { SubagentPolicy, TaskSettings } from '../../../src/domain/tasks/task-settings.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
@@ -15,6 +15,7 @@ import { PermissionRulesDialog } from '../../permissions/permission-rules-dialog
 import { useSettingsSectionOpener } from '../../settings/use-settings-section-opener.ts';
 import { TaskToolsPopover } from '../tools/task-tools-popover.tsx';
 import type { ToolListId } from '../tools/use-tool-lists.ts';
+import type { ChangeTaskSettings } from '../use-task-settings-change.ts';
 import { AgentSwitches } from './agent-switches.tsx';
 import { CodeSettings } from './code-settings.tsx';
 import { DefaultsFooter } from './defaults-footer.tsx';
@@ -27,24 +28,65 @@ import './agent-settings-panel.css';
 export function AgentSettingsPanel() {
   const chatId = useStore(state => state.activeChatId);
   // Each task has its own: what was picked for one must not reach another.
-  return <TaskAgentSettings key={chatId} chatId={chatId} />;
+  return <ChatAgentSettings key={chatId} chatId={chatId} />;
 }
 
-function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
-  const t = useT();
+function ChatAgentSettings({ chatId }: { readonly chatId: string | null }) {
   const { chatSettings, taskSetup } = useApp();
   const settings = useStore(state => chatById(state, chatId)?.settings ?? state.draftSettings);
+  return (
+    <TaskAgentSettings
+      chatId={chatId}
+      settings={settings}
+      scope="agentSettings.scope"
+      onChange={change => void chatSettings.updateTaskSettings(change, chatId)}
+      onMaxParallel={value => void taskSetup.setMaxParallel(chatId, value)}
+    />
+  );
+}
+
+interface ScheduledAgentSettingsProps {
+  readonly settings: TaskSettings;
+  readonly onChange: ChangeTaskSettings;
+}
+
+/** Of a scheduled task while it is edited. */
+export function ScheduledAgentSettings({ settings, onChange }: ScheduledAgentSettingsProps) {
+  return (
+    <TaskAgentSettings
+      chatId={null}
+      settings={settings}
+      scope="agentSettings.scopeScheduled"
+      onChange={onChange}
+      onMaxParallel={maxParallel =>
+        onChange({ subagents: { ...subagentsOf(settings), maxParallel } })
+      }
+    />
+  );
+}
+
+interface TaskAgentSettingsProps {
+  /** Null for a task that has no chat yet. */
+  readonly chatId: string | null;
+  readonly settings: TaskSettings;
+  readonly scope: TextKey;
+  readonly onChange: ChangeTaskSettings;
+  /** Called once after quick steps, maybe when another task is shown. */
+  readonly onMaxParallel: (value: number) => void;
+}
+
+function TaskAgentSettings(props: TaskAgentSettingsProps) {
+  const { chatId, settings, scope, onChange: change, onMaxParallel } = props;
+  const t = useT();
   const defaults = useStore(state => state.settings.defaultTask);
   const openDefaults = useSettingsSectionOpener('code');
   const [open, setOpen] = useState(false);
   const [tools, setTools] = useState<ToolListId | null>(null);
   const [edited, setEdited] = useState<'languages' | 'rules' | null>(null);
   const trigger = useRef<HTMLButtonElement>(null);
-  const parallel = useWaitingValue<number>(value => void taskSetup.setMaxParallel(chatId, value));
+  const parallel = useWaitingValue(onMaxParallel);
   const subagents = subagentsOf(settings);
   const shown = { ...subagents, maxParallel: parallel.waiting ?? subagents.maxParallel };
-  const change: typeof chatSettings.updateTaskSettings = changed =>
-    chatSettings.updateTaskSettings(changed, chatId);
 
   const close = () => {
     parallel.flush();
@@ -80,25 +122,25 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
       >
         <div className="agent-settings-head">
           <h2>{t('agentSettings.title')}</h2>
-          <span>{t('agentSettings.scope')}</span>
+          <span>{t(scope)}</span>
         </div>
         <AgentSwitches
           settings={settings}
           subagents={shown}
           onChange={changed => {
             if (changed.subagents) parallel.drop();
-            void change(changed);
+            change(changed);
           }}
           onPickParallel={parallel.pick}
         />
         <TaskToolsPopover
           tools={settings.tools}
-          onChange={changed => void change({ tools: changed })}
+          onChange={changed => change({ tools: changed })}
           view={tools}
           onView={setTools}
           onClose={close}
         />
-        <CodeSettings settings={settings} onChange={changed => void change(changed)}>
+        <CodeSettings settings={settings} onChange={change}>
           <LanguagesButton
             settings={settings}
             chatId={chatId}
@@ -112,7 +154,7 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
         />
         <DefaultsFooter
           settings={settings}
-          onReset={changed => void change(changed)}
+          onReset={change}
           onOpenSettings={openDefaults && leaveFor(openDefaults)}
         />
       </Popover>
@@ -122,7 +164,7 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
           settings={settings}
           chatId={chatId}
           remote={!runsLocally(settings.executionTarget)}
-          onSave={languageTools => void change({ languageTools })}
+          onSave={languageTools => change({ languageTools })}
           onClose={() => setEdited(null)}
         />
       )}
@@ -133,7 +175,7 @@ function TaskAgentSettings({ chatId }: { readonly chatId: string | null }) {
           defaults={defaults.permissionRules}
           serverTask={!runsLocally(settings.executionTarget)}
           onEditDefaults={openDefaults ?? undefined}
-          onSave={permissionRules => void change({ permissionRules })}
+          onSave={permissionRules => change({ permissionRules })}
           onClose={() => setEdited(null)}
         />
       )}
