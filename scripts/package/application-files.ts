@@ -72,6 +72,7 @@ export async function assembleApplication(
     recursive: true,
     filter: path => basename(path) !== '__pycache__',
   });
+  cpSync(join(root, 'host-bridge-scripts'), join(home, 'host-bridge-scripts'), { recursive: true });
   const { name, description, type, dependencies } = manifest;
   writeJson(join(home, 'package.json'), { name, version, description, type, packaged: true });
   const { [RUNTIME]: _runtime, [ENGINE]: _engine, ...libraries } = dependencies;

@@ -2,8 +2,12 @@ import type { HostBackend, HostBackendOptions } from './host-backend.ts';
 
 type Creator = (options: HostBackendOptions) => Promise<HostBackend>;
 
-/** Each system's own part loads only on that system: `async options => (await import(…)).create…(options)`. */
-const CREATORS: { readonly [Platform in NodeJS.Platform]?: Creator } = {};
+/** Each system's own part loads only on that system. */
+const CREATORS: { readonly [Platform in NodeJS.Platform]?: Creator } = {
+  darwin: async options =>
+    (await import('./darwin/darwin-backend.ts')).createDarwinBackend(options),
+  win32: async options => (await import('./win32/win32-backend.ts')).createWin32Backend(options),
+};
 
 /** The desktop of this system. Starts no program. */
 export async function createHostBackend(

@@ -9,6 +9,9 @@ import {
 
 type Line = Readonly<Record<string, unknown>>;
 
+export const ACCESSIBILITY_MISSING =
+  'Нет разрешения «Универсальный доступ» (Accessibility) для Tarn Verdal: включите его в Системных настройках → Конфиденциальность и безопасность → Универсальный доступ';
+
 export function toElement(line: Line): ElementRecord {
   const { p, d, role, name, value, x, a } = line;
   return {
@@ -45,11 +48,7 @@ export function elementResult(
   if (line.stale === true) {
     return failure(`Элемент устарел (${error}): интерфейс изменился, сделайте новый snapshot`);
   }
-  if (/assistive access/i.test(error)) {
-    return failure(
-      'Нет разрешения «Универсальный доступ» (Accessibility) для Tarn Verdal: включите его в Системных настройках → Конфиденциальность и безопасность → Универсальный доступ',
-    );
-  }
+  if (/assistive access/i.test(error)) return failure(ACCESSIBILITY_MISSING);
   if (error === 'password field') {
     return failure(
       'Это поле пароля: агент не вводит пароли. Попросите пользователя ввести его самому',

@@ -1,7 +1,9 @@
 import { stat } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 
-const OWN_SCRIPTS = fileURLToPath(new URL('../../scripts', import.meta.url));
+const OWN_SCRIPTS = fileURLToPath(
+  new URL('../../../../../../host-bridge-scripts', import.meta.url),
+);
 
 /** The folder with the automation scripts that outside programs run. */
 export async function resolveScriptsDir(explicit?: string, packaged?: boolean): Promise<string> {
