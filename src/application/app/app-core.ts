@@ -24,6 +24,7 @@ import { openExternalUrl } from '../ports/external-links.ts';
 import { createWindowApi } from '../ports/window-api.ts';
 import { ProjectsController } from '../projects/projects-controller.ts';
 import { SandboxController } from '../sandbox/sandbox-controller.ts';
+import { ScheduledController } from '../schedules/scheduled-controller.ts';
 import { SearchController } from '../search/search-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
@@ -96,6 +97,7 @@ export class AppCore {
   readonly decisions: DecisionsController;
   readonly onboarding: OnboardingController;
   readonly search: SearchController;
+  readonly scheduled: ScheduledController;
   readonly navigation: NavigationHistory;
   readonly #events: PortEventRouter;
   #disposed = false;
@@ -123,6 +125,7 @@ export class AppCore {
     this.decisions = new DecisionsController(deps);
     this.onboarding = new OnboardingController(deps);
     this.search = new SearchController(deps);
+    this.scheduled = new ScheduledController(deps);
     this.projects = new ProjectsController(deps);
     this.connectors = new ConnectorsController(deps);
     this.knowledge = new KnowledgeController(deps);

@@ -8,7 +8,7 @@ import { ChatChanges } from './chat-changes.ts';
 import { ChatCreation } from './chat-creation.ts';
 import { chatArchiveState } from './chat-list.ts';
 import type { Draft } from './draft-store.ts';
-import { movedDraftSettings, newTaskSettings } from './new-task-settings.ts';
+import { movedTaskSettings, newTaskSettings } from './new-task-settings.ts';
 import { RequestUndo } from './request-undo.ts';
 import { Dispatches } from './sending/dispatches.ts';
 import type { SendingDeps } from './sending/outgoing.ts';
@@ -48,7 +48,7 @@ export class ChatsController {
     const { store, localPlace, ensureDraftModel } = this.#core;
     if (store.get().activeChatId !== null) return;
     store.patch(state => ({
-      draftSettings: movedDraftSettings(state, key, localPlace),
+      draftSettings: movedTaskSettings(state, state.draftSettings, key, localPlace),
       ui: { ...state.ui, composerFocus: state.ui.composerFocus + 1 },
     }));
     if (key !== null) ensureDraftModel();

@@ -16,13 +16,14 @@ export function newTaskSettings(state: AppState, key?: string): TaskSettings {
   return taskSettingsForProject(bare, key, projectChoice(state, true));
 }
 
-/** The draft, moved to another project or to none. */
-export function movedDraftSettings(
+/** The settings of a task that hasn't begun, moved to another project or to none. */
+export function movedTaskSettings(
   state: AppState,
+  settings: TaskSettings,
   key: string | null,
   localPlace: boolean,
 ): TaskSettings {
-  return taskSettingsForProject(state.draftSettings, key, projectChoice(state, localPlace));
+  return taskSettingsForProject(settings, key, projectChoice(state, localPlace));
 }
 
 function projectChoice(state: AppState, localPlace: boolean): ProjectChoice {

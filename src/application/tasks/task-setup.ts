@@ -1,13 +1,15 @@
 /** What is set up beside a single task: what the next one is offered, and how many work at once. */
 import { subagentsOf } from '../../domain/tasks/task-defaults.ts';
+import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
+import { movedTaskSettings } from '../chats/new-task-settings.ts';
 import { chatById } from '../chats/stored-chats.ts';
 
 const RECENT_FOLDERS_MAX = 8;
 
 type TaskSetupDeps = Pick<
   ControllerDeps,
-  'store' | 'patchSettings' | 'updateTaskSettings' | 'ensureDraftModel'
+  'store' | 'patchSettings' | 'updateTaskSettings' | 'ensureDraftModel' | 'localPlace'
 >;
 
 export class TaskSetup {
@@ -15,6 +17,12 @@ export class TaskSetup {
 
   constructor(core: TaskSetupDeps) {
     this.#core = core;
+  }
+
+  /** The settings of a task that is only being planned, moved to another project or to none. */
+  forProject(settings: TaskSettings, key: string | null): TaskSettings {
+    const { store, localPlace } = this.#core;
+    return movedTaskSettings(store.get(), settings, key, localPlace);
   }
 
   rememberRecentFolder(path: string): void {
