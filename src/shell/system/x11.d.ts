@@ -32,9 +32,27 @@ declare module 'x11' {
     readonly rootY: number;
   }
 
+  /** The place is in the parent, and counts from the outer edge of the border. */
   export interface XGeometry {
+    readonly xPos: number;
+    readonly yPos: number;
     readonly width: number;
     readonly height: number;
+    readonly borderWidth: number;
+  }
+
+  export interface XAttributes {
+    /** 2 for a window that only takes input and shows nothing. */
+    readonly klass: number;
+    /** 2 when the window can be seen, as far as others leave it free. */
+    readonly mapState: number;
+    readonly overrideRedirect: number;
+  }
+
+  export interface XImage {
+    /** Bits that count in each pixel. */
+    readonly depth: number;
+    readonly data: Buffer;
   }
 
   export interface XTree {
@@ -64,6 +82,52 @@ declare module 'x11' {
     readonly output: readonly number[];
   }
 
+  /** Acts as the user's own keyboard and pointer do. */
+  export interface XTest {
+    /** The server waits for `delay` ms before it, and with all that follows it. */
+    FakeInput(
+      type: number,
+      detail: number,
+      delay: number,
+      root: number,
+      x: number,
+      y: number,
+    ): void;
+  }
+
+  export interface XKeyboard {
+    UseExtension(major: number, minor: number, answer: XAnswer<unknown>): void;
+    GetState(device: number, answer: XAnswer<XKeyboardState>): void;
+    LatchLockState(
+      device: number,
+      affectModLocks: number,
+      modLocks: number,
+      lockGroup: boolean,
+      groupLock: number,
+      affectModLatches: number,
+      modLatches: number,
+      latchGroup: boolean,
+      groupLatch: number,
+    ): void;
+  }
+
+  export interface XKeyboardState {
+    readonly lockedMods: number;
+    readonly lockedGroup: number;
+  }
+
+  export interface XClientId {
+    /** The process alone, when that was asked. */
+    readonly value: readonly number[];
+  }
+
+  export interface XResources {
+    QueryClientIds(
+      questions: readonly { readonly client: number; readonly mask: number }[],
+      answer: XAnswer<readonly XClientId[]>,
+    ): void;
+  }
+
   export interface XClient {
     /** Numbers already learned, by name. */
     atoms: Readonly<Record<string, number>>;
@@ -72,6 +136,9 @@ declare module 'x11' {
     on(event: 'end', listener: () => void): void;
     terminate(): void;
     require(extension: 'randr', answer: XAnswer<XRandr>): void;
+    require(extension: 'xtest', answer: XAnswer<XTest>): void;
+    require(extension: 'xkb', answer: XAnswer<XKeyboard>): void;
+    require(extension: 'res', answer: XAnswer<XResources>): void;
 
     AllocID(): number;
     InternAtom(onlyIfExists: boolean, name: string, answer: XAnswer<number>): void;
@@ -94,6 +161,41 @@ declare module 'x11' {
     UnmapWindow(window: number): void;
     QueryTree(window: number, answer: XAnswer<XTree>): void;
     QueryPointer(window: number, answer: XAnswer<XPointer>): void;
+    GetWindowAttributes(window: number, answer: XAnswer<XAttributes>): void;
+    /** The owner's window, or 0. */
+    GetSelectionOwner(selection: number, answer: XAnswer<number>): void;
+    GetImage(
+      format: 2,
+      drawable: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      answer: XAnswer<XImage>,
+    ): void;
+    /** A row for each key: what it writes alone and with Shift, in the first group and the second. */
+    GetKeyboardMapping(
+      firstKey: number,
+      keys: number,
+      answer: XAnswer<readonly (readonly number[])[]>,
+    ): void;
+    ChangeKeyboardMapping(
+      firstKey: number,
+      symbolsPerKey: number,
+      symbols: readonly number[],
+      answer: XAnswer<unknown>,
+    ): void;
+    GrabKey(
+      window: number,
+      ownerEvents: 0 | 1,
+      modifiers: number,
+      key: number,
+      pointerMode: 0 | 1,
+      keyboardMode: 0 | 1,
+      answer: XAnswer<unknown>,
+    ): void;
+    UngrabKey(window: number, key: number, modifiers: number): void;
     GetGeometry(window: number, answer: XAnswer<XGeometry>): void;
     TranslateCoordinates(
       window: number,
@@ -147,6 +249,14 @@ declare module 'x11' {
     readonly FocusChange: number;
     readonly PropertyChange: number;
   };
+
+  const library: {
+    /** Every key symbol by its name; the description of a sign begins with it, in parentheses. */
+    readonly keySyms: Readonly<
+      Record<string, { readonly code: number; readonly description: string | null }>
+    >;
+  };
+  export default library;
 
   export function createClient(
     options: {

@@ -2,19 +2,9 @@
  * Strikes the keys of an X11 keyboard by their numbers. Other tools name signs instead, and leave the
  * layout that the user has chosen to write them.
  */
-import type { XAnswer } from 'x11';
+import type { XTest } from 'x11';
 import { X11Connection } from '../../../src/shell/system/x11-connection.ts';
 import type { Chord } from './keyboard-layouts.ts';
-
-interface XTest {
-  FakeInput(type: 2 | 3, key: number, delay: number, window: 0, x: 0, y: 0): void;
-}
-
-declare module 'x11' {
-  interface XClient {
-    require(extension: 'xtest', answer: XAnswer<XTest>): void;
-  }
-}
 
 const [DOWN, UP] = [2, 3] as const;
 /** Nobody strikes faster. */

@@ -1,19 +1,8 @@
 /** Writes what an X11 screen shows as a PNG file, windows of other programs included. */
 import { writeFileSync } from 'node:fs';
 import { crc32, deflateSync } from 'node:zlib';
-import type { XAnswer, XGeometry } from 'x11';
+import type { XGeometry, XImage } from 'x11';
 import { X11Connection } from '../../../src/shell/system/x11-connection.ts';
-
-declare module 'x11' {
-  interface XClient {
-    GetImage(
-      ...request: [
-        ...[format: 2, drawable: number, x: number, y: number, width: number, height: number],
-        ...[planes: number, answer: XAnswer<{ readonly data: Buffer }>],
-      ]
-    ): void;
-  }
-}
 
 const PNG = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1');
 const [BITS, RGB] = [8, 2];
@@ -25,7 +14,7 @@ export async function takePicture(display: string, file: string): Promise<void> 
     const { width, height } = await connection.ask<XGeometry>((client, answer) =>
       client.GetGeometry(root, answer),
     );
-    const { data } = await connection.ask<{ readonly data: Buffer }>((client, answer) =>
+    const { data } = await connection.ask<XImage>((client, answer) =>
       client.GetImage(2, root, 0, 0, width, height, 0xffffff, answer),
     );
     writeFileSync(file, png(data, width, height));

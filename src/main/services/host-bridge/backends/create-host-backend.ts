@@ -7,6 +7,7 @@ const CREATORS: { readonly [Platform in NodeJS.Platform]?: Creator } = {
   darwin: async options =>
     (await import('./darwin/darwin-backend.ts')).createDarwinBackend(options),
   win32: async options => (await import('./win32/win32-backend.ts')).createWin32Backend(options),
+  linux: async options => (await import('./linux/linux-backend.ts')).createLinuxBackend(options),
 };
 
 /** The desktop of this system. Starts no program. */

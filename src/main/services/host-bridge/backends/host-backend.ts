@@ -23,8 +23,10 @@ export interface ScreenRect {
 export interface HostApp {
   readonly pid: number;
   readonly name: string;
-  /** The bundle identifier on macOS, the full path of the executable elsewhere. */
+  /** The bundle identifier on macOS, the full path of the executable on Windows. */
   readonly bundleId?: string;
+  /** Where programs have no such mark: by what else this one may be known. */
+  readonly otherNames?: readonly string[];
 }
 
 export interface ScreenWindow extends HostApp, ScreenRect {

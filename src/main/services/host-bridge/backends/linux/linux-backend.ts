@@ -1,0 +1,264 @@
+/**
+ * The desktop of Linux with X11: everything goes over one connection to its server, as long as an
+ * operation lasts. On Wayland no program may look at others or act in them.
+ */
+import { setTimeout as pause } from 'node:timers/promises';
+import { messageOf } from '../../../../../shared/unknown-values.ts';
+import { X11Connection } from '../../../../../shell/system/x11-connection.ts';
+import {
+  type FocusRequest,
+  failure,
+  HOST_ACTION_TIMEOUT_MS,
+  type HostActionResult,
+  type HostBackend,
+  type HostBackendOptions,
+  MAX_SCREENSHOT_SIDE,
+  type ScreenRect,
+  type ScreenshotRequest,
+  success,
+} from '../host-backend.ts';
+import {
+  validateClick,
+  validateOptionalInt,
+  validatePid,
+  validatePoint,
+  validateRegion,
+  validateScroll,
+  validateText,
+  validateTitle,
+} from '../shared/arguments.ts';
+import { screenshotCaption } from '../shared/screenshots.ts';
+import { typeText } from '../shared/type-text.ts';
+import { parseChords } from './key-names.ts';
+import { blacken, encodePng, shrink } from './picture.ts';
+import { detectSessionType } from './session-type.ts';
+import { type Capture, captureScreen, captureWindow } from './x11-capture.ts';
+import { X11Keyboard } from './x11-keyboard.ts';
+import { X11Pointer } from './x11-pointer.ts';
+import { readScreen } from './x11-windows.ts';
+
+const TYPE_MS_PER_CHAR = 20;
+const KEY_PAUSE_MS = 40;
+const CLICK_PAUSE_MS = 80;
+const NOTCH_PAUSE_MS = 30;
+const FOCUS_LIMIT_MS = 3000;
+const FOCUS_LOOK_MS = 50;
+/** Window managers may refuse a program that takes the focus, but never a pager. */
+const FROM_A_PAGER = 2;
+
+const BUTTONS = { left: 1, middle: 2, right: 3 } as const;
+const [WHEEL_UP, WHEEL_DOWN, WHEEL_LEFT, WHEEL_RIGHT] = [4, 5, 6, 7];
+
+const NO_SESSION = 'Не найден графический сеанс (переменная DISPLAY не задана)';
+const WAYLAND =
+  'Сеанс Wayland: эмуляция ввода недоступна. Для управления мышью и клавиатурой нужен сеанс X11 (Xorg)';
+const NO_ELEMENTS =
+  'На Linux чтение элементов окна пока не поддерживается (нужен AT-SPI): используйте screenshot и click';
+const NO_ELEMENT_ACTIONS =
+  'На Linux действия с элементами пока не поддерживаются: используйте click и type';
+
+export interface LinuxBackendOptions extends Pick<HostBackendOptions, 'timeoutMs'> {
+  readonly env?: NodeJS.ProcessEnv;
+}
+
+export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBackend {
+  const { env = process.env, timeoutMs = HOST_ACTION_TIMEOUT_MS } = options;
+  let knownBounds: ScreenRect | undefined;
+
+  /** Fails like the server does, or when that takes too long. */
+  async function onScreen<Result>(
+    work: (connection: X11Connection) => Promise<Result>,
+    limitMs = timeoutMs,
+  ): Promise<Result> {
+    const session = detectSessionType(env);
+    if (session !== 'x11' || !env.DISPLAY)
+      throw new Error(session === 'wayland' ? WAYLAND : NO_SESSION);
+    const connection = await X11Connection.open(env.DISPLAY);
+    const limit = setTimeout(() => connection.close(), limitMs);
+    try {
+      return await work(connection);
+    } finally {
+      clearTimeout(limit);
+      connection.close();
+    }
+  }
+
+  async function act(
+    work: (connection: X11Connection) => Promise<string>,
+  ): Promise<HostActionResult> {
+    try {
+      return success(await onScreen(work));
+    } catch (error) {
+      return failure(messageOf(error));
+    }
+  }
+
+  async function screenshot(request: ScreenshotRequest): Promise<HostActionResult> {
+    const display = validateOptionalInt('display', request.display, 0, 15, 0);
+    if (!display.ok) return display;
+    const region = validateRegion(request.region);
+    if (!region.ok) return region;
+    const { window, mask = [] } = request;
+    const notes: string[] = [];
+    if (display.value !== 0) {
+      notes.push(
+        `Display index ${display.value} is not supported on Linux; the whole virtual screen was captured.`,
+      );
+    }
+    let capture: Capture;
+    try {
+      if (window) {
+        const { covered, ...captured } = await onScreen(screen => captureWindow(screen, window));
+        if (covered) notes.push('Parts of the window that other windows cover are black.');
+        capture = captured;
+      } else {
+        capture = await onScreen(screen => captureScreen(screen, region.value));
+      }
+    } catch (error) {
+      return failure(`Не удалось сделать снимок экрана: ${messageOf(error)}`);
+    }
+    const { picture, area } = capture;
+    if (!window && !region.value) knownBounds = area;
+    blacken(
+      picture,
+      mask.map(rect => ({ ...rect, x: rect.x - area.x, y: rect.y - area.y })),
+    );
+    const image = shrink(picture, MAX_SCREENSHOT_SIDE);
+    const { x, y, width, height } = area;
+    const label = region.value ? `region (${x}, ${y}, ${width}x${height})` : 'the virtual screen';
+    const caption = screenshotCaption({
+      label: window ? `window "${window.title}"` : label,
+      originX: x,
+      originY: y,
+      width,
+      height,
+      imageWidth: image.width,
+      imageHeight: image.height,
+      scale: image.width / width,
+    });
+    return success([caption, ...notes].join('\n'), await encodePng(image));
+  }
+
+  async function focusWindow(request: FocusRequest): Promise<HostActionResult> {
+    const { title, pid, window } = request;
+    if (title !== undefined) {
+      const valid = validateTitle(title);
+      if (!valid.ok) return valid;
+    }
+    if (pid !== undefined) {
+      const valid = validatePid(pid);
+      if (!valid.ok) return valid;
+    }
+    if (!window && title === undefined && pid === undefined) {
+      return failure('Укажите title или pid окна');
+    }
+    return act(async screen => {
+      const { windows } = await readScreen(screen);
+      const wanted = windows.find(each =>
+        window
+          ? each.id === window.id
+          : (title === undefined || each.title.includes(title)) &&
+            (pid === undefined || each.pid === pid),
+      );
+      if (!wanted) throw new Error('Окно не найдено');
+      const named = `window "${wanted.title}" (pid ${wanted.pid})`;
+      return (await activate(screen, Number(wanted.id)))
+        ? `Focused ${named}.`
+        : `Requested focus for ${named}. The window manager has not brought it forward yet.`;
+    });
+  }
+
+  return {
+    platform: 'linux',
+
+    async permissions() {
+      try {
+        await onScreen(X11Pointer.of);
+        return { screenRecording: 'granted', accessibility: 'granted' };
+      } catch {
+        return { screenRecording: 'missing', accessibility: 'missing' };
+      }
+    },
+
+    screenshot,
+
+    async click(request) {
+      const click = validateClick(request, knownBounds);
+      if (!click.ok) return click;
+      const { x, y, button, count } = click.value;
+      return act(async screen => {
+        const pointer = await X11Pointer.of(screen);
+        await pointer.moveTo({ x, y });
+        await pointer.press(BUTTONS[button], count, CLICK_PAUSE_MS);
+        return `Clicked ${button} button ${count}x at (${x}, ${y}).`;
+      });
+    },
+
+    async move(request) {
+      const point = validatePoint(request, knownBounds);
+      if (!point.ok) return point;
+      return act(async screen => {
+        await (await X11Pointer.of(screen)).moveTo(point.value);
+        return `Moved the cursor to (${point.value.x}, ${point.value.y}).`;
+      });
+    },
+
+    async type({ text, check }) {
+      const valid = validateText(text);
+      if (!valid.ok) return valid;
+      const send = async (chunk: string, budgetMs: number) => {
+        try {
+          await onScreen(
+            async screen => (await X11Keyboard.of(screen)).type(chunk, TYPE_MS_PER_CHAR),
+            budgetMs,
+          );
+          return undefined;
+        } catch (error) {
+          return failure(messageOf(error));
+        }
+      };
+      return typeText(valid.value, TYPE_MS_PER_CHAR, timeoutMs, send, check);
+    },
+
+    async key({ keys }) {
+      const chords = parseChords(keys);
+      if (!chords.ok) return chords;
+      return act(async screen => {
+        await (await X11Keyboard.of(screen)).press(chords.value, KEY_PAUSE_MS);
+        return `Pressed ${keys.trim()}.`;
+      });
+    },
+
+    async scroll(request) {
+      const scroll = validateScroll(request, knownBounds);
+      if (!scroll.ok) return scroll;
+      const { x, y, dx, dy } = scroll.value;
+      return act(async screen => {
+        const pointer = await X11Pointer.of(screen);
+        await pointer.moveTo({ x, y });
+        await pointer.press(dy > 0 ? WHEEL_DOWN : WHEEL_UP, Math.abs(dy), NOTCH_PAUSE_MS);
+        await pointer.press(dx > 0 ? WHEEL_RIGHT : WHEEL_LEFT, Math.abs(dx), NOTCH_PAUSE_MS);
+        return `Scrolled by (${dx}, ${dy}) notches at (${x}, ${y}).`;
+      });
+    },
+
+    screenState: () => onScreen(readScreen).catch(() => null),
+    snapshot: async () => ({ ok: false, error: NO_ELEMENTS, elements: [], truncated: false }),
+    elementAction: async () => failure(NO_ELEMENT_ACTIONS),
+    focusWindow,
+  };
+}
+
+/** Whether the window came to the front in time. */
+async function activate(screen: X11Connection, window: number): Promise<boolean> {
+  const message = screen.atom('_NET_ACTIVE_WINDOW');
+  screen.send(client =>
+    client.SendClientMessage(screen.root, window, message, 32, [FROM_A_PAGER, 0, 0]),
+  );
+  for (let waited = 0; waited < FOCUS_LIMIT_MS; waited += FOCUS_LOOK_MS) {
+    const [active] = await screen.readNumbers(screen.root, '_NET_ACTIVE_WINDOW');
+    if (active === window) return true;
+    await pause(FOCUS_LOOK_MS);
+  }
+  return false;
+}
