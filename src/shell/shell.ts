@@ -81,6 +81,11 @@ export interface DesktopShell {
   openTray(options: TrayOptions): ShellTray;
 
   readonly permissionApis: PermissionApis;
+  /** Absent where nothing can be heard of keys that are pressed in other programs. */
+  readonly stopKey?: StopKey | undefined;
+  /** All whose windows belong to this application. */
+  ownProcesses(): Promise<readonly number[]>;
+
   /** Starts the system's dictation, or ends it where the same keys do both. Linux has none. */
   toggleDictation(): Promise<boolean>;
   /** For systems that keep a list of what starts at login. */
@@ -90,6 +95,14 @@ export interface DesktopShell {
   onPower(event: PowerEvent, listener: () => void): () => void;
   /** Keeps the computer from falling asleep by itself until the given function is called. */
   blockSuspension(): () => void;
+}
+
+/** The Escape key of the user's keyboard, whatever program they work in. */
+export interface StopKey {
+  /** From now on it reaches no program but this one. False when another one holds it already. */
+  arm(onPress: () => void): Promise<boolean>;
+  /** Once this settles, the key belongs to the programs again. */
+  disarm(): Promise<void>;
 }
 
 /** The permissions of macOS; elsewhere nothing is granted and nobody asked. */

@@ -42,6 +42,7 @@ export function testPlatform(changes: Partial<ShellPlatform> = {}) {
       getMediaAccessStatus: async () => 'not-determined',
       async requestScreenCapture() {},
     },
+    ownProcesses: async () => [process.pid],
     onPower: () => () => {},
     blockSuspension: () => () => {},
     spawnPty: spawnPseudoTerminal,
@@ -52,6 +53,6 @@ export function testPlatform(changes: Partial<ShellPlatform> = {}) {
   };
 }
 
-function noNotification(): never {
+export function noNotification(): never {
   throw new Error('this desktop shows no notifications');
 }

@@ -83,6 +83,7 @@ export function createServices(profile: Profile) {
   });
   lifetime.add({ name: 'agent', close: () => agent.close() });
   signOut.add(() => agent.running?.shutdown());
+  agent.events.subscribe(event => hostServices.onAgentEvent(event));
 
   const updates = createUpdateService(base);
   lifetime.add({ name: 'updates', close: () => updates.dispose() });

@@ -7,6 +7,7 @@ import type {
   PowerEvent,
   SaveDialogOptions,
   Secrets,
+  StopKey,
   Theme,
 } from '../../shell/shell.ts';
 import type { SpawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
@@ -73,6 +74,10 @@ export interface ShellPlatform {
   /** Brings the main window to the user, also from minimised or hidden; opens one if there is none. */
   showWindow(): void;
   readonly permissionApis: PermissionApis;
+  /** Ends the agent's control of the desktop. Absent where nobody can hear it. */
+  readonly desktopStopKey?: StopKey | undefined;
+  /** All whose windows belong to this application. */
+  ownProcesses(): Promise<readonly number[]>;
   /** Gives the function that ends the subscription. */
   onPower(event: PowerEvent, listener: () => void): () => void;
   /** Keeps the computer from falling asleep by itself until the given function is called. */

@@ -176,6 +176,10 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
       windows.showWindow().catch(error => log(`show window: ${messageOf(error)}`));
     },
     permissionApis: shell.permissionApis,
+    get desktopStopKey() {
+      return shell.stopKey;
+    },
+    ownProcesses: () => shell.ownProcesses(),
     onPower: (event, listener) => shell.onPower(event, listener),
     blockSuspension: () => shell.blockSuspension(),
     spawnPty: spawnPseudoTerminal,

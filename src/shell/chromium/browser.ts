@@ -57,6 +57,13 @@ export class Browser {
     return this.#running;
   }
 
+  /** The one whose windows are shown. What was started may be a script that stays around it. */
+  async processes(): Promise<readonly number[]> {
+    if (!this.#running) return [];
+    const { processInfo } = await this.protocol.send('SystemInfo.getProcessInfo');
+    return processInfo.filter(({ type }) => type === 'browser').map(({ id }) => id);
+  }
+
   /** Whether this is a page of its own, and not a frame in one. */
   isPage(targetId: string): boolean {
     return this.#pages.has(targetId);

@@ -16,6 +16,7 @@ import type {
   ShellTray,
   ShellWindow,
   StartOptions,
+  StopKey,
   Theme,
   TrayOptions,
   WindowOptions,
@@ -35,8 +36,10 @@ import { askSystem } from '../system/native/native-script.ts';
 import { openExternal } from '../system/open-external.ts';
 import { openPath, showItemInFolder } from '../system/open-path.ts';
 import { blockSuspension, Power } from '../system/power.ts';
+import { runningPrograms } from '../system/run-program.ts';
 import { type HeldFolder, holdFolder } from '../system/single-instance.ts';
 import { Spelling } from '../system/spelling/spelling.ts';
+import { X11StopKey } from '../system/stop-key.ts';
 import { trashItem } from '../system/trash.ts';
 import { LinuxTray } from '../system/tray.ts';
 import { Vault } from '../system/vault.ts';
@@ -85,6 +88,7 @@ export class ChromiumShell implements DesktopShell {
   #starting: Promise<void> | undefined;
   #engine: WindowEngine | undefined;
   #vault: Vault | undefined;
+  #stopKey: StopKey | undefined;
 
   constructor(options: ChromiumShellOptions) {
     this.#options = options;
@@ -239,6 +243,16 @@ export class ChromiumShell implements DesktopShell {
   openTray(options: TrayOptions): ShellTray {
     if (this.os !== 'linux') throw new Error(`there is no way to the tray on ${this.os} yet`);
     return new LinuxTray(this.#buses, options);
+  }
+
+  get stopKey(): StopKey | undefined {
+    const { DISPLAY: display } = process.env;
+    if (this.os === 'linux' && display && !this.#unseen) this.#stopKey ??= new X11StopKey(display);
+    return this.#stopKey;
+  }
+
+  async ownProcesses(): Promise<readonly number[]> {
+    return [process.pid, ...runningPrograms(), ...((await this.#engine?.processes()) ?? [])];
   }
 
   async toggleDictation(): Promise<boolean> {

@@ -56,6 +56,10 @@ export interface ProtocolCommands {
   'Runtime.releaseObject': [{ objectId: string }, unknown];
   'Runtime.runIfWaitingForDebugger': [undefined, unknown];
   'Storage.setCookies': [{ cookies: readonly SecretCookie[] }, unknown];
+  'SystemInfo.getProcessInfo': [
+    undefined,
+    { processInfo: readonly { type: string; id: number }[] },
+  ];
   'Target.attachToTarget': [{ targetId: string; flatten: true }, { sessionId: string }];
   'Target.closeTarget': [{ targetId: string }, unknown];
   'Target.createTarget': [

@@ -167,6 +167,10 @@ export class WindowEngine {
     return session !== undefined && isPageDark(session);
   }
 
+  async processes(): Promise<readonly number[]> {
+    return (await this.#browser).browser.processes();
+  }
+
   async thumbnail(file: string, height: number): Promise<string | null> {
     return this.#thumbnails.make(file, height);
   }

@@ -19,6 +19,13 @@ export interface ProgramEnd {
   readonly complaints: string;
 }
 
+const running = new Set<number>();
+
+/** What has been started here and hasn't ended: its windows, such as dialogs, are ours. */
+export function runningPrograms(): readonly number[] {
+  return [...running];
+}
+
 /** Fails only when the program cannot be started, or when the signal ends it. */
 export function runProgram(
   { program, args, env, folder, input }: ProgramCall,
@@ -32,7 +39,12 @@ export function runProgram(
       env: { ...process.env, ...env },
       signal,
     });
-    if (child.pid !== undefined) onStarted(child.pid);
+    const { pid } = child;
+    if (pid !== undefined) {
+      running.add(pid);
+      child.on('exit', () => running.delete(pid));
+      onStarted(pid);
+    }
     let output = '';
     let complaints = '';
     child.stdout.setEncoding('utf8').on('data', words => {

@@ -30,6 +30,7 @@ import { SkillsService } from '../../../src/main/services/skills/skills-service.
 import { Store } from '../../../src/main/services/store/store.ts';
 import { SerialQueue } from '../../../src/shared/serial-queue.ts';
 import { testVault } from '../sign-in-device.ts';
+import { noNotification } from '../test-platform.ts';
 
 const APP_ROOT = resolve(import.meta.dirname, '../../..');
 
@@ -74,6 +75,8 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     version: '1.2.3',
     messageBox: async () => 0,
     async openExternal() {},
+    ownProcesses: async () => [],
+    notifications: { isSupported: () => false, create: noNotification },
   } as const;
   const queue = new SerialQueue<'settings'>();
   const settings: Pick<SettingsService, 'doc' | 'language' | 'queued' | 'change'> = {

@@ -1,4 +1,5 @@
 import type {
+  DesktopOptions,
   HostBridgeHandle,
   HostBridgeOptions,
 } from '../../services/host-bridge/host-bridge.ts';
@@ -20,16 +21,21 @@ export interface CommandJudge {
 export function createBridge(
   connectors: ConnectorGateway,
   agent: () => CommandJudge | undefined,
+  desktop: () => Promise<DesktopOptions | undefined>,
   tools: readonly LoadTools[],
 ): OnDemand<HostBridgeHandle> {
   return new OnDemand(
     async () => {
       // The protocol's package takes longer to load than the start of the application may.
       const { startHostBridge } = await import('../../services/host-bridge/bridge-server.ts');
-      const registrations = await Promise.all(tools.map(load => load()));
+      const [registrations, desktopTools] = await Promise.all([
+        Promise.all(tools.map(load => load())),
+        desktop(),
+      ]);
       const bridge = await startHostBridge({
         host: LOOPBACK,
         log,
+        desktop: desktopTools,
         connectorRequest: (request, response) => connectors.handleRequest(request, response),
         allowsUnaskedLine: line => agent()?.approvals.allowsUnaskedLine(line) ?? false,
         registerTools(...session) {

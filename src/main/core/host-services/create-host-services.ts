@@ -10,18 +10,24 @@ import {
   type ConnectorGateway,
   createBridge,
 } from './bridge.ts';
+import {
+  type DesktopJudge,
+  type DesktopServices,
+  desktopOptions,
+  releaseDesktop,
+} from './desktop-control.ts';
 import type { HostServices } from './host-services.ts';
 import { EgressWiring } from './proxy.ts';
 import { createRelay, type RelayListener } from './relay.ts';
 
 export interface HostServicesOptions {
-  readonly platform: Pick<ShellPlatform, 'packaged' | 'appPath' | 'resourcesPath'>;
-  readonly settings: Pick<SettingsService, 'doc'>;
+  readonly platform: Pick<ShellPlatform, 'appPath' | 'resourcesPath'> & DesktopServices['platform'];
+  readonly settings: Pick<SettingsService, 'doc' | 'language'>;
   readonly auth: { routerUrl(): string };
   /** The user's router key while signed in. */
   readonly key: () => string | undefined;
   /** Built later than these services. */
-  readonly agent: () => (RelayListener & CommandJudge) | undefined;
+  readonly agent: () => (RelayListener & CommandJudge & DesktopJudge) | undefined;
   readonly connectors: ConnectorGateway;
 }
 
@@ -31,7 +37,8 @@ export function createHostServices(options: HostServicesOptions): HostServices {
   const relay = createRelay({ ...options, trace: traceEvents });
   const egress = new EgressWiring(options);
   const tools: LoadTools[] = [loadUiTools];
-  const bridge = createBridge(options.connectors, options.agent, tools);
+  const desktop = () => desktopOptions(options);
+  const bridge = createBridge(options.connectors, options.agent, desktop, tools);
   return {
     ...createBinaryCheck(platform),
     async ensureServices() {
@@ -44,6 +51,7 @@ export function createHostServices(options: HostServicesOptions): HostServices {
     relay: () => relay.running ?? null,
     egress: () => egress.endpoint(),
     hostBridge: () => (bridge.running ? bridgeEndpoint(bridge.running) : null),
+    onAgentEvent: event => releaseDesktop(bridge.running, event),
     repolicy: () => egress.repolicy(),
     closers: () => [
       { name: 'egress proxy', close: () => egress.service.close() },

@@ -3,6 +3,7 @@
  * network and the bridge to the application's tools. They start when the first environment needs
  * them.
  */
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type {
   BridgeEndpoint,
@@ -25,6 +26,8 @@ export interface HostServices extends BinaryCheck {
   relay(): RelayEndpoint | null;
   egress(): EgressEndpoint | null;
   hostBridge(): BridgeEndpoint | null;
+  /** Lets the desktop go when the chat that holds it stops working. */
+  onAgentEvent(event: AgentEvent): void;
   /** The router, or the domains that every task may reach, changed: live environments follow at once. */
   repolicy(): void;
   /** The order in which to close them. */

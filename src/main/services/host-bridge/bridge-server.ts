@@ -8,6 +8,7 @@ import { messageOf } from '../../../shared/unknown-values.ts';
 import { AllowedCommands } from './allowed-commands.ts';
 import { answerRefusal, BridgeRefusal } from './bridge-refusal.ts';
 import { BridgeTokens, masked } from './bridge-tokens.ts';
+import { Desktop } from './computer-use/desktop.ts';
 import type { HostBridgeHandle, HostBridgeOptions } from './host-bridge.ts';
 import { type AdmittedEngine, type ToolSession, ToolSessions } from './tool-sessions.ts';
 
@@ -26,6 +27,7 @@ class HostBridge implements HostBridgeHandle {
   readonly #log: (line: string) => void;
   readonly #tokens = new BridgeTokens();
   readonly #sessions: ToolSessions;
+  readonly #desktop: Desktop | undefined;
   readonly #commands = new AllowedCommands();
   #closed: Promise<void> | null = null;
 
@@ -42,9 +44,16 @@ class HostBridge implements HostBridgeHandle {
     this.url = `http://${isIPv6(address) ? `[${address}]` : address}:${port}${PATH}`;
     this.#server = server;
     this.#options = options;
-    const { log = () => {}, registerTools = () => {} } = options;
+    const { log = () => {}, registerTools, desktop } = options;
     this.#log = log;
-    this.#sessions = new ToolSessions({ log, registerTools });
+    this.#desktop = desktop && new Desktop(desktop, log);
+    this.#sessions = new ToolSessions({
+      log,
+      registerTools: (mcp, toolSession, engine) => {
+        this.#desktop?.register(mcp, toolSession, engine);
+        registerTools?.(mcp, toolSession);
+      },
+    });
     server.on('request', (request, response) => void this.#receive(request, response));
     server.on('error', error => log(`host-bridge: server failed: ${messageOf(error)}`));
     log(`host-bridge: listening on ${this.url}`);
@@ -77,13 +86,12 @@ class HostBridge implements HostBridgeHandle {
     return session.folder();
   }
 
-  /** No tool controls the desktop yet. */
   desktopHolder(): string | null {
-    return null;
+    return this.#desktop?.lock.holder ?? null;
   }
 
   stopDesktop(): string | null {
-    return null;
+    return this.#desktop?.lock.stop() ?? null;
   }
 
   close(): Promise<void> {
@@ -92,6 +100,7 @@ class HostBridge implements HostBridgeHandle {
   }
 
   async #end(): Promise<void> {
+    this.#desktop?.close();
     this.#tokens.revokeAll();
     await this.#sessions.closeAll();
     const closed = once(this.#server, 'close');

@@ -4,6 +4,26 @@
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import type { StopKey } from '../../../shell/shell.ts';
+import type { HostBackend } from './backends/host-backend.ts';
+import type { AppRule, PolicyLanguage } from './computer-use/access-policy.ts';
+import type { ApproveAction } from './computer-use/tool-guard.ts';
+
+/** What agents see and drive, and who has a say in that. */
+export interface DesktopOptions {
+  readonly backend: HostBackend;
+  readonly approve: ApproveAction;
+  readonly language: () => PolicyLanguage;
+  /** The user ends the agent's control with it. */
+  readonly stopKey?: StopKey | undefined;
+  /** The stop key ended the control of this chat. */
+  readonly onStop?: (chatId: string) => void;
+  /** All whose windows belong to this application. */
+  readonly ownProcesses: () => Promise<readonly number[]>;
+  readonly appRules?: () => readonly AppRule[];
+  /** After this long without an action another chat may have the desktop. */
+  readonly lockIdleMs?: number;
+}
 
 export interface HostBridgeOptions {
   readonly host?: string;
@@ -19,6 +39,8 @@ export interface HostBridgeOptions {
    * Without this none does.
    */
   readonly allowsUnaskedLine?: (line: string) => boolean;
+  /** Without it agents have no tools for the desktop. */
+  readonly desktop?: DesktopOptions | undefined;
   /** Gives its tools to the tool server of a new session. */
   readonly registerTools?: (server: McpServer, toolSession: string) => void;
 }

@@ -26,7 +26,7 @@ export interface ToolSession {
 
 export interface ToolSessionsOptions {
   readonly log: (line: string) => void;
-  readonly registerTools: (server: McpServer, toolSession: string) => void;
+  readonly registerTools: (server: McpServer, toolSession: string, engine: AdmittedEngine) => void;
 }
 
 export class ToolSessions {
@@ -49,7 +49,7 @@ export class ToolSessions {
       { capabilities: { tools: {} } },
     );
     const sessionId = randomUUID();
-    this.#options.registerTools(server, sessionId);
+    this.#options.registerTools(server, sessionId, engine);
     const transport = new StreamableHTTPServerTransport({
       sessionIdGenerator: () => sessionId,
       onsessioninitialized: id => this.#add(id, session),

@@ -105,12 +105,12 @@ export interface SnapshotResult {
 
 export interface ScreenshotRequest {
   /** 0 is the primary one. */
-  readonly display?: number;
-  readonly region?: ScreenRect;
+  readonly display?: number | undefined;
+  readonly region?: ScreenRect | undefined;
   /** Captured alone, whatever covers it. Wins over `region`, which wins over `display`. */
-  readonly window?: ScreenWindow;
+  readonly window?: ScreenWindow | undefined;
   /** Painted black before the image leaves the backend; where that fails there is no image. */
-  readonly mask?: readonly ScreenRect[];
+  readonly mask?: readonly ScreenRect[] | undefined;
 }
 
 export interface PointRequest {
@@ -121,14 +121,14 @@ export interface PointRequest {
 export type MouseButton = 'left' | 'right' | 'middle';
 
 export interface ClickRequest extends PointRequest {
-  readonly button?: MouseButton;
-  readonly count?: number;
+  readonly button?: MouseButton | undefined;
+  readonly count?: number | undefined;
 }
 
 /** In wheel notches: down and to the right are positive. */
 export interface ScrollRequest extends PointRequest {
-  readonly dx?: number;
-  readonly dy?: number;
+  readonly dx?: number | undefined;
+  readonly dy?: number | undefined;
 }
 
 /** Asked between the pieces of a long input: why it has to stop, or nothing. */
@@ -136,15 +136,15 @@ export type StopCheck = () => Promise<string | null>;
 
 export interface TypeRequest {
   readonly text: string;
-  readonly check?: StopCheck;
+  readonly check?: StopCheck | undefined;
 }
 
 export interface SnapshotRequest {
   readonly pid: number;
   /** The index of one of the application's windows; −1 or none for its main one. */
-  readonly window?: number;
-  readonly depth?: number;
-  readonly maxNodes?: number;
+  readonly window?: number | undefined;
+  readonly depth?: number | undefined;
+  readonly maxNodes?: number | undefined;
 }
 
 /** `path`, `role`, `name` and `window` are what the snapshot told: the action is refused when they no longer fit. */
@@ -156,14 +156,14 @@ export interface ElementActionRequest {
   readonly window: string;
   readonly action: ElementAction | 'set_value';
   /** For "set_value". */
-  readonly value?: string;
+  readonly value?: string | undefined;
 }
 
 export interface FocusRequest {
-  readonly title?: string;
-  readonly pid?: number;
+  readonly title?: string | undefined;
+  readonly pid?: number | undefined;
   /** The window that was found, which wins over the others. */
-  readonly window?: ScreenWindow;
+  readonly window?: ScreenWindow | undefined;
 }
 
 /** Tells every failure that it can describe in its result; a caller still takes an exception for one. */
@@ -193,6 +193,11 @@ export interface HostBackendOptions {
   readonly findExecutable?: FindExecutable;
   /** The folder with the automation scripts, in place of the application's own. */
   readonly scriptsDir?: string;
+}
+
+/** The application alone, also of one of its windows. */
+export function appOf({ pid, name, bundleId, otherNames }: HostApp): HostApp {
+  return { pid, name, ...(bundleId && { bundleId }), ...(otherNames && { otherNames }) };
 }
 
 export function success(text: string, image?: Uint8Array): HostActionResult {

@@ -1,7 +1,7 @@
 /** Lists what stands on an X11 screen, from the front to the back. */
 import type { XAttributes, XClientId, XGeometry, XResources, XTree } from 'x11';
 import type { X11Connection } from '../../../../../shell/system/x11-connection.ts';
-import type { HostApp, ScreenRect, ScreenState, ScreenWindow } from '../host-backend.ts';
+import { appOf, type ScreenRect, type ScreenState, type ScreenWindow } from '../host-backend.ts';
 import { programNames } from './program-names.ts';
 
 const INPUT_ONLY = 2;
@@ -35,10 +35,6 @@ export async function readScreen(connection: X11Connection): Promise<X11Screen> 
   const windows = found.filter(window => window !== null);
   const front = windows.find(({ foreground }) => foreground);
   return { windows, frontmost: front ? appOf(front) : null, ordered: true };
-}
-
-function appOf({ pid, name, otherNames }: HostApp): HostApp {
-  return { pid, name, ...(otherNames && { otherNames }) };
 }
 
 async function readWindow(
