@@ -1,6 +1,7 @@
 /** The environment in which agents work, and what the user hands to them through the desktop. */
 import { delimiter } from 'node:path';
 import type { PickedFiles } from '../../../domain/ports/contracts/sandbox.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
 import { log } from '../../services/log/log.ts';
 import type { PreflightResult } from '../../services/sandbox/sandbox-driver.ts';
 import { testSwitch } from '../gates/test-switches.ts';
@@ -41,8 +42,20 @@ export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox
   };
   return {
     'sandbox.state': async () => sandbox.current(),
-    'sandbox.hostPermissions': async () =>
-      platform.os === 'darwin' ? osPermissions.hostPermissions() : sandbox.hostPermissions(),
+    async 'sandbox.hostPermissions'() {
+      // A look at the screen would make macOS ask the user.
+      if (platform.os === 'darwin') return osPermissions.hostPermissions();
+      try {
+        const { createHostBackend } = await import(
+          '../../services/host-bridge/backends/create-host-backend.ts'
+        );
+        const { os, packaged } = platform;
+        return await (await createHostBackend(os, { packaged })).permissions();
+      } catch (error) {
+        log(`host permissions: ${messageOf(error)}`);
+        return sandbox.hostPermissions();
+      }
+    },
     async 'sandbox.isolationLevels'() {
       const { vm, process, none } = await sandbox.availableLevels();
       return { vm: troubleOf(vm), process: troubleOf(process), none: troubleOf(none) };

@@ -204,7 +204,7 @@ export function registerDesktopTools(server: McpServer, context: GuardContext): 
       if (!screen) return failure(SCREEN_NOT_MASKED);
       const window = request.window && matchWindow(screen, { ...request.window, pid: app?.pid });
       if (request.window && !window) return failure(WINDOW_NOT_FOUND);
-      const mask = screenMask(screen.state, screen.judgement);
+      const mask = screenMask(screen.state, screen.judgement, window);
       const result = await backend.screenshot({
         display,
         region,
@@ -213,7 +213,7 @@ export function registerDesktopTools(server: McpServer, context: GuardContext): 
       });
       if (!result.ok) return result;
       screen = await guard.screen();
-      if (screen && hides(mask, screenMask(screen.state, screen.judgement))) return result;
+      if (screen && hides(mask, screenMask(screen.state, screen.judgement, window))) return result;
     }
     return failure(SCREEN_NOT_STILL);
   }

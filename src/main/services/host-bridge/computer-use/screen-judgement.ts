@@ -29,12 +29,47 @@ export function closedAt(
   );
 }
 
-/** What pictures must not show. */
-export function screenMask({ windows }: ScreenState, judgement: Judgement): readonly ScreenRect[] {
-  return windows
-    .filter(window => !window.minimized && window.width > 0 && window.height > 0)
-    .filter(window => isClosed(window, judgement))
-    .map(({ x, y, width, height }) => ({ x, y, width, height }));
+/**
+ * What pictures must not show. Of others all that they take up, for something may shine through the
+ * windows before them; of our own only what can be seen, or a large one would hide the whole screen.
+ * In the picture of a single window that one stands before all others.
+ */
+export function screenMask(
+  { windows, ordered }: ScreenState,
+  judgement: Judgement,
+  pictured?: ScreenWindow,
+): readonly ScreenRect[] {
+  return windows.flatMap((window, index) => {
+    const { minimized, x, y, width, height } = window;
+    const area = { x, y, width, height };
+    const { access, category } = verdictFor(window, judgement);
+    if (access !== 'blocked' || minimized || width <= 0 || height <= 0) return [];
+    if (category !== 'self' || !ordered) return [area];
+    const before = windows.slice(0, index).filter(other => !other.minimized);
+    return (pictured ? [...before, pictured] : before)
+      .filter(other => !isClosed(other, judgement))
+      .reduce<readonly ScreenRect[]>(
+        (parts, other) => parts.flatMap(part => without(part, other)),
+        [area],
+      );
+  });
+}
+
+/** The parts of a rectangle beside another one: above it, to its left and right, and below. */
+function without(area: ScreenRect, hole: ScreenRect): readonly ScreenRect[] {
+  const [right, bottom] = [area.x + area.width, area.y + area.height];
+  const left = Math.max(area.x, Math.min(right, hole.x));
+  const top = Math.max(area.y, Math.min(bottom, hole.y));
+  const holeRight = Math.max(left, Math.min(right, hole.x + hole.width));
+  const holeBottom = Math.max(top, Math.min(bottom, hole.y + hole.height));
+  if (holeRight === left || holeBottom === top) return [area];
+  const middle = holeBottom - top;
+  return [
+    { ...area, height: top - area.y },
+    { x: area.x, y: top, width: left - area.x, height: middle },
+    { x: holeRight, y: top, width: right - holeRight, height: middle },
+    { ...area, y: holeBottom, height: bottom - holeBottom },
+  ].filter(({ width, height }) => width > 0 && height > 0);
 }
 
 export function visibleTitle(window: ScreenWindow, judgement: Judgement): string {

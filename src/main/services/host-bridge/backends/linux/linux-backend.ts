@@ -20,13 +20,12 @@ import {
 import {
   validateClick,
   validateOptionalInt,
-  validatePid,
   validatePoint,
   validateRegion,
   validateScroll,
   validateText,
-  validateTitle,
 } from '../shared/arguments.ts';
+import { focusResult, validateFocus } from '../shared/focus-request.ts';
 import { screenshotCaption } from '../shared/screenshots.ts';
 import { typeText } from '../shared/type-text.ts';
 import { parseChords } from './key-names.ts';
@@ -140,32 +139,27 @@ export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBacke
   }
 
   async function focusWindow(request: FocusRequest): Promise<HostActionResult> {
-    const { title, pid, window } = request;
-    if (title !== undefined) {
-      const valid = validateTitle(title);
-      if (!valid.ok) return valid;
+    const valid = validateFocus(request);
+    if (!valid.ok) return valid;
+    const { title = '', pid, window } = valid.value;
+    try {
+      return await onScreen(async screen => {
+        const { windows } = await readScreen(screen);
+        const wanted = windows.find(each =>
+          window
+            ? each.id === window.id
+            : each.title.includes(title) && (pid === undefined || each.pid === pid),
+        );
+        if (!wanted) return failure('Окно не найдено');
+        const foreground = await activate(screen, Number(wanted.id));
+        return focusResult(
+          { ...wanted, foreground },
+          'The window manager has not brought it forward',
+        );
+      });
+    } catch (error) {
+      return failure(messageOf(error));
     }
-    if (pid !== undefined) {
-      const valid = validatePid(pid);
-      if (!valid.ok) return valid;
-    }
-    if (!window && title === undefined && pid === undefined) {
-      return failure('Укажите title или pid окна');
-    }
-    return act(async screen => {
-      const { windows } = await readScreen(screen);
-      const wanted = windows.find(each =>
-        window
-          ? each.id === window.id
-          : (title === undefined || each.title.includes(title)) &&
-            (pid === undefined || each.pid === pid),
-      );
-      if (!wanted) throw new Error('Окно не найдено');
-      const named = `window "${wanted.title}" (pid ${wanted.pid})`;
-      return (await activate(screen, Number(wanted.id)))
-        ? `Focused ${named}.`
-        : `Requested focus for ${named}. The window manager has not brought it forward yet.`;
-    });
   }
 
   return {
