@@ -15,6 +15,7 @@ export async function startDesktopApp(tarn: HostBridge): Promise<AppCore> {
     capabilities,
     version: tarn.version,
     window: tarn.window,
+    webTabs: tarn.webTabs,
     initialState: initialAppState(
       capabilities.executionPlatform,
       languageOfLocale(navigator.language),

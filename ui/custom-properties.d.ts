@@ -5,6 +5,7 @@ declare module 'react' {
   interface CSSProperties {
     '--end'?: string;
     '--fall'?: string;
+    '--frame-ratio'?: number;
     '--gutter-digits'?: number;
     '--icon-size'?: string;
     '--sidebar-depth'?: number;

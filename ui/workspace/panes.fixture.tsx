@@ -5,6 +5,7 @@ import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { type Answers, startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import { ToastHost } from '../frame/toast-host.tsx';
+import BrowserPane from './browser/browser-pane.tsx';
 import ChangesPane from './changes/changes-pane.tsx';
 import EnvironmentPane from './environment/environment-pane.tsx';
 import ResultsPane from './results/results-pane.tsx';
@@ -33,6 +34,7 @@ function SearchPane({ active }: { readonly active: boolean }) {
 }
 
 const PANES = {
+  browser: BrowserPane,
   changes: ChangesPane,
   environment: EnvironmentPane,
   results: ResultsPane,

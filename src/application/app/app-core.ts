@@ -4,7 +4,11 @@
  */
 
 import type { WindowApi } from '../../shared/ports-api.ts';
+import type { WebTabsApi } from '../../shared/web-tabs.ts';
 import { AuthController, type WebSession } from '../account/auth-controller.ts';
+import { BrowserTabMemory } from '../browser/browser-tab-memory.ts';
+import { DraftAnnotations } from '../browser/draft-annotations.ts';
+import { NO_WEB_TABS } from '../browser/no-web-tabs.ts';
 import { ChatHistory } from '../chats/chat-history.ts';
 import { ChatsController } from '../chats/chats-controller.ts';
 import { DraftStore } from '../chats/draft-store.ts';
@@ -55,6 +59,8 @@ export interface AppCoreOptions {
   readonly initialState?: AppState;
   /** The window around the page, if it has one of its own. */
   readonly window?: Partial<WindowApi>;
+  /** How the window shows pages of the web, if it can. */
+  readonly webTabs?: WebTabsApi | undefined;
   /** How a page in a browser signs in and out at its host. */
   readonly webSession?: WebSession;
 }
@@ -65,6 +71,7 @@ export class AppCore {
   readonly capabilities: Capabilities;
   readonly version: string;
   readonly window: WindowApi;
+  readonly webTabs: WebTabsApi;
   readonly store: AppStore;
   readonly optimistic: OptimisticRunner;
   readonly toasts: Toasts;
@@ -76,6 +83,8 @@ export class AppCore {
   readonly openFiles: OpenFiles;
   /** By the computer whose files they are. */
   readonly #fileDrafts = new Map<string, FileDraftStore>();
+  readonly browserTabs = new BrowserTabMemory();
+  readonly annotations: DraftAnnotations;
   readonly #workspacePerChat: ChatWorkspaceMemory;
   readonly auth: AuthController;
   readonly sandbox: SandboxController;
@@ -109,15 +118,17 @@ export class AppCore {
     this.capabilities = options.capabilities;
     this.version = options.version;
     this.window = createWindowApi(options.capabilities, options.window);
+    this.webTabs = options.webTabs ?? NO_WEB_TABS;
     this.store = new AppStore(options.initialState ?? INITIAL_APP_STATE);
     this.optimistic = new OptimisticRunner(this.store);
     this.toasts = new Toasts(this.store);
     this.history = new ChatHistory(this.store, ports.agent);
     const deps = this.#controllerDeps();
     this.fileActions = new FileActions(deps);
+    this.annotations = new DraftAnnotations({ ...deps, fileActions: this.fileActions });
     this.workspace = new WorkspaceController(deps);
     this.openFiles = new OpenFiles(this.store);
-    this.#workspacePerChat = new ChatWorkspaceMemory(this.store);
+    this.#workspacePerChat = new ChatWorkspaceMemory(this.store, this.browserTabs);
     this.auth = new AuthController(deps, options.webSession);
     this.sandbox = new SandboxController(deps);
     this.updates = new UpdatesController(deps);

@@ -2,6 +2,7 @@
 import type { AppState } from '../app/app-state.ts';
 import type { AppStore } from '../app/app-store.ts';
 import type { UiState } from '../app/ui-state.ts';
+import type { BrowserTabMemory } from '../browser/browser-tab-memory.ts';
 import { draftKeyOf } from '../chats/draft-store.ts';
 
 const WORKSPACE_MEMORY_CHATS = 200;
@@ -16,12 +17,14 @@ interface Shown {
 
 export class ChatWorkspaceMemory {
   readonly #store: AppStore;
+  readonly #browserTabs: BrowserTabMemory;
   /** Those left last come last. */
   readonly #views = new Map<string, WorkspaceView>();
   readonly #stop: () => void;
 
-  constructor(store: AppStore) {
+  constructor(store: AppStore, browserTabs: BrowserTabMemory) {
     this.#store = store;
+    this.#browserTabs = browserTabs;
     this.#stop = store.select(shownIn, (now, before) => this.#follow(now, before), sameShown);
   }
 
@@ -33,6 +36,7 @@ export class ChatWorkspaceMemory {
     if (now.key === before.key) return;
     if (isDraftSent(now, before)) {
       this.#handOverFiles(now.key);
+      this.#browserTabs.handOver(before.key, now.key);
       return;
     }
     this.#remember(before);

@@ -10,6 +10,7 @@ import type { AgentEvent } from '../../../src/domain/agent/agent-events.ts';
 import { VerdalError } from '../../../src/domain/ports/port-errors.ts';
 import { Emitter } from '../../../src/shared/emitter.ts';
 import type { PortEvent } from '../../../src/shared/ipc.ts';
+import type { WebTabEvent, WebTabsApi } from '../../../src/shared/web-tabs.ts';
 import { windowApplication } from './window-application.ts';
 
 /**
@@ -40,6 +41,8 @@ const BASICS: Answers = {
   'agent.listChats': [],
   'agent.messages': [],
   'agent.subagents': [],
+  'webTabs.attach': undefined,
+  'webTabs.act': undefined,
 };
 
 /** Not started yet. Whatever has no answer, the main process doesn't know. */
@@ -56,7 +59,14 @@ export async function openScriptedWindow(given: Answers = {}, capabilities?: Cap
     if (answer instanceof Error) throw answer;
     return answer;
   };
-  const app = await windowApplication(call, events, capabilities);
+  const webTabEvents = new Emitter<WebTabEvent>();
+  const webTabs: WebTabsApi = {
+    open: async url => (await call('webTabs.open', [url])) as number,
+    attach: (...args) => void call('webTabs.attach', args),
+    act: async (...args) => void (await call('webTabs.act', args)),
+    onEvent: listener => webTabEvents.subscribe(listener),
+  };
+  const app = await windowApplication(call, events, capabilities, webTabs);
   const toasts: Toast[] = [];
   app.store.subscribe(() => {
     const { toast } = app.store.get().ui;
@@ -67,6 +77,8 @@ export async function openScriptedWindow(given: Answers = {}, capabilities?: Cap
     answers,
     calls,
     events,
+    /** What is told of the user's own pages of the web. */
+    webTabEvents,
     /** All so far: each stands on the screen so shortly that a test on a busy machine may miss it. */
     toasts,
     tell: (event: AgentEvent) => events.emit({ port: 'agent', event }),

@@ -6,6 +6,7 @@ import { createPorts } from '../../../src/application/ports/create-ports.ts';
 import type { Emitter } from '../../../src/shared/emitter.ts';
 import type { PortEvent } from '../../../src/shared/ipc.ts';
 import { buildPortsApi } from '../../../src/shared/ports-api.ts';
+import type { WebTabsApi } from '../../../src/shared/web-tabs.ts';
 
 export type PortCall = (method: string, args: readonly unknown[]) => Promise<unknown>;
 
@@ -14,6 +15,7 @@ export async function windowApplication(
   call: PortCall,
   events: Emitter<PortEvent>,
   capabilities = desktopCapabilities('linux'),
+  webTabs?: WebTabsApi,
 ): Promise<AppCore> {
   const raw = buildPortsApi(call, {
     attachFiles: async () => [],
@@ -25,6 +27,7 @@ export async function windowApplication(
     {
       capabilities,
       version: '1.2.3',
+      webTabs,
       initialState: initialAppState('linux'),
     },
   );

@@ -19,6 +19,7 @@ export const BROWSER_TEXTS = areaTexts({
     ru: 'Сайт, локальный сервер вроде localhost:3000 или поисковый запрос. Страницы открываются отдельно от приложения.',
     en: 'A site, a local server like localhost:3000 or a search. Pages open apart from the app.',
   },
+  'browser.pageClosed': { ru: 'Страница закрылась', en: 'The page has closed' },
   'browser.annotate.start': { ru: 'Разметить страницу', en: 'Annotate the page' },
   'browser.annotate.title': { ru: 'Разметка страницы', en: 'Page annotation' },
   'browser.annotate.pageChanged': {

@@ -1,0 +1,25 @@
+import type { ClientPlatform } from '../../../../src/application/ports/capabilities.ts';
+import { macShortcutText } from '../../../../src/application/texts/shortcut-labels.ts';
+import type { Translator } from '../../../../src/application/texts/translator.ts';
+import { useWindowKeys } from '../../../app/use-window-keys.ts';
+
+const ANNOTATE_SHORTCUT = 'Ctrl+Shift+S';
+
+/** Calls `start` while `enabled` says so; the key is the same one in every layout. */
+export function useAnnotateShortcut(enabled: () => boolean, start: () => void): void {
+  useWindowKeys(event => {
+    const { ctrlKey, metaKey, shiftKey, code } = event;
+    if (!(ctrlKey || metaKey) || !shiftKey || code !== 'KeyS' || !enabled()) return;
+    event.preventDefault();
+    event.stopPropagation();
+    start();
+  });
+}
+
+export function annotateStartLabel(t: Translator, platform: ClientPlatform): string {
+  return `${t('browser.annotate.start')} (${annotateShortcutText(platform)})`;
+}
+
+export function annotateShortcutText(platform: ClientPlatform): string {
+  return macShortcutText(ANNOTATE_SHORTCUT, platform);
+}

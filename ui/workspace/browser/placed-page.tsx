@@ -1,0 +1,46 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { TabBounds } from '../../../src/domain/browser/agent-tab.ts';
+import { followPlace } from './follow-place.ts';
+import './placed-page.css';
+
+interface PlacedPageProps {
+  readonly label: string;
+  /** Shows the page there, or with null nowhere. */
+  readonly place: (bounds: TabBounds | null) => void;
+  /** What the page shows now, as the address of a picture. */
+  readonly picture: () => Promise<string | null>;
+}
+
+/** Room for a page that the main process draws. While it has to step aside, a picture stands for it. */
+export function PlacedPage({ label, place, picture }: PlacedPageProps) {
+  const element = useRef<HTMLElement>(null);
+  const [still, setStill] = useState<string | null>(null);
+  const put = useEffectEvent(place);
+  const takePicture = useEffectEvent(picture);
+
+  useEffect(() => {
+    if (!element.current) return;
+    /** Counts the changes: a picture that comes late is of no use. */
+    let change = 0;
+    const stop = followPlace(element.current, ({ bounds, covered }) => {
+      const now = ++change;
+      put(bounds);
+      if (!covered) return setStill(null);
+      takePicture().then(
+        taken => now === change && setStill(taken),
+        () => {},
+      );
+    });
+    return () => {
+      change = -1;
+      stop();
+      put(null);
+    };
+  }, []);
+
+  return (
+    <section ref={element} aria-label={label} className="placed-page">
+      {still && <img src={still} alt="" />}
+    </section>
+  );
+}
