@@ -57,6 +57,8 @@ export interface DesktopShell {
 
   /** The number of the pressed button; closing the box presses the cancel button. */
   messageBox(options: MessageBoxOptions, owner?: ShellWindow): Promise<number>;
+  /** What the user has written; null when they cancelled. */
+  askText(question: TextQuestion, owner?: ShellWindow): Promise<string | null>;
   /** The chosen paths; none when the user cancelled. */
   openDialog(options: OpenDialogOptions, owner?: ShellWindow): Promise<readonly string[]>;
   /** The chosen path; null when the user cancelled. */
@@ -191,6 +193,16 @@ export interface MessageBoxOptions {
   readonly defaultButton?: number;
   /** Pressed by Escape and by closing the box. */
   readonly cancelButton?: number;
+}
+
+export interface TextQuestion {
+  readonly title: string;
+  readonly message: string;
+  /** What stands in the field at first. */
+  readonly text: string;
+  /** The labels of the buttons. */
+  readonly accept: string;
+  readonly cancel: string;
 }
 
 export interface FileFilter {

@@ -63,12 +63,14 @@ export function createServices(profile: Profile) {
 
   const companions = createCompanions({
     ...base,
+    hostServices,
     agent: () => agent,
     taskEvents: () => taskEvents,
   });
-  const { previewServers, terminals } = companions;
+  const { previewServers, terminals, agentBrowser } = companions;
   lifetime.add({ name: 'preview servers', close: () => previewServers.close() });
   lifetime.add({ name: 'terminals', close: () => terminals.close() });
+  lifetime.add({ name: 'agent browser', close: () => agentBrowser.close() });
   for (const tools of companions.tools) hostServices.addTools(tools);
 
   const agent: LocalAgent = new LocalAgent({
@@ -101,6 +103,7 @@ export function createServices(profile: Profile) {
     agent,
     previewServers,
     terminals,
+    agentBrowser,
     gates,
     chats,
     connectors,

@@ -1,4 +1,5 @@
 import type { StreamEvent } from '../../domain/ports/port-events.ts';
+import type { BrowsingShell, GuestPage } from '../../shell/guest-pages.ts';
 import type {
   MessageBoxOptions,
   Notifications,
@@ -7,10 +8,12 @@ import type {
   PowerEvent,
   SaveDialogOptions,
   Secrets,
+  ShellWindow,
   StopKey,
   Theme,
 } from '../../shell/shell.ts';
 import type { SpawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
+import type { AskInWindow } from '../services/agent-browser/page-dialogs.ts';
 import type { UpdateOptions, UpdateService } from '../services/updates/update-service.ts';
 
 /**
@@ -63,6 +66,8 @@ export interface ShellPlatform {
   thumbnail?(file: string, height: number): Promise<string | null>;
   /** Where a frame finds a page of one of our schemes. Absent where it takes the address as it is. */
   frameAddress?(url: string): string;
+  /** Pages of the web beside the application's own. Absent where no window could show them. */
+  readonly web?: WebPages;
   /** Keeps this installation current. */
   updates(options: UpdateOptions): UpdateService;
   /** Told of every file that was saved where `saveDialog` said. */
@@ -84,4 +89,13 @@ export interface ShellPlatform {
   blockSuspension(): () => void;
   /** Starts a program in a terminal of its own. */
   readonly spawnPty: SpawnPseudoTerminal;
+}
+
+export interface WebPages {
+  readonly guestPartition: BrowsingShell['guestPartition'];
+  /** The one whose call is running, else the main window. Fails as dialogs do. */
+  window(): ShellWindow | undefined;
+  /** A page that the user has opened in that window. */
+  tab(id: number): GuestPage | undefined;
+  readonly ask: AskInWindow;
 }

@@ -38,6 +38,8 @@ function platformIn(folder: string, changes: Partial<Parameters<typeof desktopPl
     windows,
     quit: vi.fn(),
     callingWindow: () => undefined,
+    webTabs: () => expect.fail('no window has any'),
+    askForPage: async () => 'decline',
     awaitProfileReply: async () => {},
     ...changes,
   });

@@ -4,18 +4,22 @@ import { pathToFileURL } from 'node:url';
 import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.ts';
 import { IPC, type PortCallPayload } from '../../shared/ipc.ts';
 import { isRecord, messageOf } from '../../shared/unknown-values.ts';
+import type { BrowsingShell } from '../../shell/guest-pages.ts';
 import type { DesktopShell, MessageSender, ShellWindow } from '../../shell/shell.ts';
 import { spawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
 import type { Core } from '../core/core.ts';
 import { createCore } from '../core/create-core.ts';
 import type { ShellPlatform } from '../core/shell-platform.ts';
 import { activateProfile } from '../services/account/profiles.ts';
+import type { AskInWindow } from '../services/agent-browser/page-dialogs.ts';
 import { FILE_SCHEME } from '../services/files/file-addresses.ts';
 import { log } from '../services/log/log.ts';
 import { PREVIEW_SCHEME } from '../services/previews/previews.ts';
 import { registerWebTabChannels } from '../windows/web-tab-channels.ts';
+import type { WebTabs } from '../windows/web-tabs.ts';
 import type { AppWindows } from '../windows/windows.ts';
 import { applicationFolder, launcher, version } from './application-build.ts';
+import { askForPage } from './ask-for-page.ts';
 import { applyLaunchAtLogin } from './launch-at-login.ts';
 import { openedProfile } from './opened-profile.ts';
 import { ProfileReplies, type SignInCall } from './profile-replies.ts';
@@ -28,7 +32,7 @@ interface WindowCall extends SignInCall {
 }
 
 export interface DesktopOptions {
-  readonly shell: DesktopShell;
+  readonly shell: DesktopShell & Partial<BrowsingShell>;
   readonly windows: AppWindows;
   readonly quit: () => void;
 }
@@ -39,17 +43,22 @@ export async function createMainApp(options: DesktopOptions): Promise<Core> {
   const { channels } = options.shell;
   const calls = new AsyncLocalStorage<WindowCall>();
   const replies = new ProfileReplies();
-  const core = await createCore(
+  const ask = askForPage(options.shell, () => core.preferences().language);
+  // What the platform reaches of these two is asked for by pages, long after the core is built.
+  const core: Core = await createCore(
     desktopPlatform({
       ...options,
       callingWindow: () => calls.getStore()?.window,
+      webTabs: () => webTabs,
+      askForPage: ask,
       awaitProfileReply: () => replies.awaitReply(calls.getStore()),
     }),
   );
 
   options.shell.handleScheme(FILE_SCHEME, request => core.fileProtocolHandler(request));
   options.shell.handleScheme(PREVIEW_SCHEME, request => core.previewProtocolHandler(request));
-  registerWebTabChannels(channels, windows, createWebTabs(options.shell, core));
+  const webTabs = createWebTabs(options.shell, core, ask);
+  registerWebTabChannels(channels, windows, webTabs);
   core.onPreferences(() => broadcastSettings(core, windows));
   channels.on(IPC.profileReplyReceived, (sender, id) => {
     const window = windows.senderOf(sender);
@@ -106,6 +115,8 @@ function replyId(value: unknown): string | undefined {
 
 interface PlatformOptions extends DesktopOptions {
   readonly callingWindow: () => ShellWindow | undefined;
+  readonly webTabs: () => WebTabs;
+  readonly askForPage: AskInWindow;
   readonly awaitProfileReply: () => Promise<void>;
 }
 
@@ -162,6 +173,14 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
     trashItem: path => shell.trashItem(path),
     thumbnail: (file, height) => shell.thumbnail(file, height),
     frameAddress: url => shell.frameAddress(url),
+    ...(shell.guestPartition && {
+      web: {
+        guestPartition: shell.guestPartition.bind(shell),
+        window: dialogWindow,
+        tab: id => options.webTabs().pageOf(dialogWindow(), id),
+        ask: options.askForPage,
+      },
+    }),
     emit: event => windows.broadcast(IPC.portEvent, event),
     updates: updateOptions =>
       createUpdates(updateOptions, {

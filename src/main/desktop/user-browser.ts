@@ -1,10 +1,11 @@
 /** Where the user's own pages of the web live: apart from all agents, and from other profiles. */
-import { VerdalError } from '../../domain/ports/port-errors.ts';
+import { notAvailable } from '../../domain/ports/not-available.ts';
 import { isLoopbackHostname } from '../../shared/loopback.ts';
 import type { BrowsingShell } from '../../shell/guest-pages.ts';
 import type { DesktopShell } from '../../shell/shell.ts';
 import type { Core } from '../core/core.ts';
 import { profilePartition } from '../services/account/profiles.ts';
+import type { AskInWindow } from '../services/agent-browser/page-dialogs.ts';
 import { PREVIEW_SCHEME } from '../services/previews/previews.ts';
 import { WebTabs } from '../windows/web-tabs.ts';
 import { openedProfile } from './opened-profile.ts';
@@ -12,12 +13,14 @@ import { openedProfile } from './opened-profile.ts';
 const PARTITION = 'tarn-browser';
 
 export function createWebTabs(
-  shell: DesktopShell,
+  shell: DesktopShell & Partial<BrowsingShell>,
   core: Pick<Core, 'guestPreviewProtocolHandler'>,
+  ask: AskInWindow,
 ): WebTabs {
   return new WebTabs({
+    ask,
     partition() {
-      if (!canBrowse(shell)) throw new VerdalError('feature-not-available');
+      if (!shell.guestPartition) throw notAvailable('The browser');
       return shell.guestPartition({
         name: profilePartition(PARTITION, shell.dataFolder, openedProfile(shell.dataFolder)),
         stored: true,
@@ -26,8 +29,4 @@ export function createWebTabs(
       });
     },
   });
-}
-
-function canBrowse(shell: DesktopShell): shell is BrowsingShell {
-  return 'guestPartition' in shell;
 }

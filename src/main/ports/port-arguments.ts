@@ -9,6 +9,7 @@ import type { PortFamilyName, PortMethodOf } from '../../shared/ports-api.ts';
 import { ownValue } from '../../shared/unknown-values.ts';
 import type { ArgumentParser } from './argument-parser.ts';
 import { AGENT_ARGUMENTS } from './arguments/agent.ts';
+import { AGENT_BROWSER_ARGUMENTS } from './arguments/agent-browser.ts';
 import { AUTH_ARGUMENTS } from './arguments/auth.ts';
 import { BALANCE_ARGUMENTS } from './arguments/balance.ts';
 import { CATALOG_ARGUMENTS } from './arguments/catalog.ts';
@@ -29,6 +30,7 @@ import { fail } from './validators/ipc-validate.ts';
 
 export const PORT_ARGUMENTS = {
   agent: AGENT_ARGUMENTS,
+  agentBrowser: AGENT_BROWSER_ARGUMENTS,
   auth: AUTH_ARGUMENTS,
   balance: BALANCE_ARGUMENTS,
   catalog: CATALOG_ARGUMENTS,

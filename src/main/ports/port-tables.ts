@@ -1,6 +1,7 @@
 /** Every family of port methods that this build serves, with the function that builds it. */
 
 import { agentMethods } from './families/agent.ts';
+import { agentBrowserMethods } from './families/agent-browser.ts';
 import { authMethods } from './families/auth.ts';
 import { balanceMethods } from './families/balance.ts';
 import { catalogMethods } from './families/catalog.ts';
@@ -26,6 +27,7 @@ type PortTables = {
 
 export const PORT_TABLES: PortTables = {
   agent: agentMethods,
+  agentBrowser: agentBrowserMethods,
   auth: authMethods,
   balance: balanceMethods,
   catalog: catalogMethods,

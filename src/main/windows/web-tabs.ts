@@ -5,6 +5,7 @@ import { messageOf } from '../../shared/unknown-values.ts';
 import type { WebTabAction, WebTabBounds, WebTabEvent } from '../../shared/web-tabs.ts';
 import type { GuestPage, GuestPageEvent, GuestPartition } from '../../shell/guest-pages.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
+import { type AskInWindow, PageDialogs } from '../services/agent-browser/page-dialogs.ts';
 import { PAGE_SCROLLBAR_STYLE } from '../services/agent-browser/page-scrollbars.ts';
 import { log } from '../services/log/log.ts';
 
@@ -14,13 +15,14 @@ const UNSEEN_SIZE = { width: 1280, height: 800 };
 export interface WebTabsOptions {
   /** Made when the first page opens. */
   readonly partition: () => GuestPartition;
-  /** The address that a page has to be given for one that a frame of ours would show. */
-  readonly addressOf?: (url: string) => string;
+  readonly ask: AskInWindow;
 }
 
 interface Tab {
+  /** Its owner. */
   readonly window: ShellWindow;
   readonly page: GuestPage;
+  isShown: boolean;
 }
 
 export class WebTabs {
@@ -34,7 +36,7 @@ export class WebTabs {
   }
 
   async open(window: ShellWindow, url: string): Promise<number> {
-    const address = this.#checked(url);
+    assertOpens(url);
     this.#partition ??= this.#options.partition();
     const page = await this.#partition.openPage({
       ...UNSEEN_SIZE,
@@ -50,17 +52,24 @@ export class WebTabs {
       await page.close();
       throw new Error('window-closed');
     }
-    this.#tabs.set(page.id, { window, page });
+    const tab: Tab = { window, page, isShown: false };
+    this.#tabs.set(page.id, tab);
+    new PageDialogs(page, {
+      window: () => (tab.isShown ? window : undefined),
+      ask: this.#options.ask,
+    });
+    await page.devtools.send('Page.enable');
     page.events.subscribe(event => this.#tell(window, page.id, event));
     this.#follow(window);
-    load(page, address);
+    load(page, url);
     return page.id;
   }
 
   attach(window: ShellWindow, id: number | null, bounds: WebTabBounds | null): void {
-    for (const page of this.#pagesOf(window)) {
-      if (page.id === id && bounds) page.attach(window, bounds);
-      else page.park();
+    for (const tab of this.#tabsOf(window)) {
+      tab.isShown = tab.page.id === id && bounds !== null;
+      if (tab.isShown && bounds) tab.page.attach(window, bounds);
+      else tab.page.park();
     }
   }
 
@@ -68,8 +77,10 @@ export class WebTabs {
   async act(window: ShellWindow, id: number, action: WebTabAction): Promise<void> {
     const page = this.pageOf(window, id);
     if (!page) return;
-    if (action.kind === 'navigate') load(page, this.#checked(action.url));
-    else await page[action.kind]();
+    if (action.kind === 'navigate') {
+      assertOpens(action.url);
+      load(page, action.url);
+    } else await page[action.kind]();
   }
 
   /** Nothing for a page of another window. */
@@ -78,18 +89,8 @@ export class WebTabs {
     return tab?.window === window ? tab?.page : undefined;
   }
 
-  #checked(url: string): string {
-    const address = this.#options.addressOf?.(url) ?? url;
-    if (isGuestAddress(address)) return address;
-    throw new Error('Only web addresses (http, https) and previews open here');
-  }
-
-  #pagesOf(window: ShellWindow): readonly GuestPage[] {
-    return this.#tabs
-      .values()
-      .filter(tab => tab.window === window)
-      .map(tab => tab.page)
-      .toArray();
+  #tabsOf(window: ShellWindow): readonly Tab[] {
+    return [...this.#tabs.values()].filter(tab => tab.window === window);
   }
 
   #follow(window: ShellWindow): void {
@@ -97,7 +98,7 @@ export class WebTabs {
     this.#followed.add(window);
     window.events.subscribe(({ type }) => {
       if (type !== 'closed' && type !== 'page-gone') return;
-      for (const page of this.#pagesOf(window)) page.close().catch(failed);
+      for (const { page } of this.#tabsOf(window)) page.close().catch(failed);
     });
   }
 
@@ -112,6 +113,11 @@ export class WebTabs {
           : undefined;
     if (told) window.send(IPC.webTabEvent, told);
   }
+}
+
+function assertOpens(url: string): void {
+  if (isGuestAddress(url)) return;
+  throw new Error('Only web addresses (http, https) and previews open here');
 }
 
 /** What can't be loaded, the page shows itself. */

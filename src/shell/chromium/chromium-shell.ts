@@ -17,10 +17,12 @@ import type {
   ShellWindow,
   StartOptions,
   StopKey,
+  TextQuestion,
   Theme,
   TrayOptions,
   WindowOptions,
 } from '../shell.ts';
+
 import { findBrowserProgram } from '../system/browser-program.ts';
 import { writeClipboard } from '../system/clipboard.ts';
 import { DesktopBuses } from '../system/desktop-buses.ts';
@@ -200,6 +202,10 @@ export class ChromiumShell implements DesktopShell {
 
   async messageBox(options: MessageBoxOptions, owner?: ShellWindow): Promise<number> {
     return this.#visibleDialogs.messageBox(options, this.#own(owner));
+  }
+
+  async askText(question: TextQuestion, owner?: ShellWindow): Promise<string | null> {
+    return this.#visibleDialogs.askText(question, this.#own(owner));
   }
 
   async openDialog(options: OpenDialogOptions, owner?: ShellWindow): Promise<readonly string[]> {

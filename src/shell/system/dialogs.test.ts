@@ -51,6 +51,23 @@ test.each<readonly [string, Partial<MessageBoxOptions>, readonly string[], numbe
   expect(pressed).toBe(button);
 });
 
+test('a text is asked for, with any signs in it', async () => {
+  const question = {
+    title: TITLE,
+    message: 'C:\\new_name <b>&',
+    text: '--text="\\n_"',
+    accept: 'OK',
+    cancel: 'No',
+  };
+  const dialogs = dialogsIn('/');
+  const [kept] = await Promise.all([dialogs.askText(question), press('Return')]);
+  expect(kept).toBe(question.text);
+  const [changed] = await Promise.all([dialogs.askText(question), press('7', 'Return')]);
+  expect(changed).toBe('7');
+  const [cancelled] = await Promise.all([dialogs.askText(question), press('Escape')]);
+  expect(cancelled).toBeNull();
+});
+
 test('files with any name are chosen, and only those of the wanted kind', async () => {
   const folder = temporaryFolder();
   const names = ['--title | a.PNG', '<b>\n новый.png'];

@@ -8,9 +8,10 @@ import type {
   OpenDialogOptions,
   OsFamily,
   SaveDialogOptions,
+  TextQuestion,
   WindowEvent,
 } from '../shell.ts';
-import { nativeFileDialog, nativeMessageBox } from './native/native-dialogs.ts';
+import { nativeFileDialog, nativeMessageBox, nativeTextBox } from './native/native-dialogs.ts';
 import type { NativeSystem } from './native/native-script.ts';
 import type { ProgramEnd } from './run-program.ts';
 import { runDialog } from './x11-dialog.ts';
@@ -62,6 +63,27 @@ export class Dialogs {
     // It tells the others by their labels.
     const label = end?.output.replace(/\n$/, '');
     return others.find(other => other.label === label)?.button ?? cancel;
+  }
+
+  /** Null when the user cancelled. */
+  async askText(question: TextQuestion, owner?: DialogOwner): Promise<string | null> {
+    const { os } = this.#defaults;
+    if (os !== 'linux') {
+      return (await this.#show(signal => nativeTextBox(os, question, signal), owner)) ?? null;
+    }
+    const { title, message, text, accept, cancel } = question;
+    const end = await this.#ask(
+      [
+        '--entry',
+        `--title=${title}`,
+        `--text=${foldText(message).replaceAll('\\', '\\\\').replaceAll('_', '__')}`,
+        `--entry-text=${text}`,
+        `--ok-label=${accept}`,
+        `--cancel-label=${cancel}`,
+      ],
+      owner,
+    );
+    return end?.code === 0 ? end.output.replace(/\n$/, '') : null;
   }
 
   async openDialog(options: OpenDialogOptions, owner?: DialogOwner): Promise<readonly string[]> {

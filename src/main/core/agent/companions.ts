@@ -1,8 +1,14 @@
-/** What runs in an agent's environment beside the agent, and ends with it: servers and terminals. */
+/** What works beside an agent, and ends with its environment: servers, terminals and the browser. */
 import { isTaskToolEnabled } from '../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
+import type { AgentBrowser } from '../../services/agent-browser/agent-browser.ts';
 import { log } from '../../services/log/log.ts';
 import type { TerminalService } from '../../services/terminals/terminal-service.ts';
+import {
+  type AgentBrowserServices,
+  browserTools,
+  createAgentBrowser,
+} from '../agent-browser/create-agent-browser.ts';
 import type { TaskEvents } from '../chats/task-events.ts';
 import type { LoadTools } from '../host-services/agent-tools.ts';
 import { OnDemand } from '../on-demand.ts';
@@ -11,10 +17,11 @@ import type { ChatPreviewServers } from '../preview-servers/create-preview-serve
 import { serverTools } from '../preview-servers/server-tools.ts';
 import { createTerminals, terminalTools } from '../terminals/create-terminals.ts';
 import type { LocalAgent } from './local-agent.ts';
-import { OFFERED_TOOLS } from './offered-tools.ts';
+import { offeredTools } from './offered-tools.ts';
 
 export interface CompanionServices
-  extends Pick<Profile, 'platform' | 'store' | 'settings' | 'send'> {
+  extends Pick<Profile, 'platform' | 'store' | 'settings' | 'send'>,
+    Pick<AgentBrowserServices, 'previews' | 'hostServices'> {
   /** Built later, like the next. */
   readonly agent: () => LocalAgent;
   readonly taskEvents: () => TaskEvents;
@@ -23,6 +30,7 @@ export interface CompanionServices
 export interface Companions {
   readonly previewServers: OnDemand<ChatPreviewServers>;
   readonly terminals: OnDemand<TerminalService>;
+  readonly agentBrowser: OnDemand<AgentBrowser>;
   readonly tools: readonly LoadTools[];
   /** The environment goes. */
   readonly end: () => void;
@@ -58,18 +66,26 @@ export function createCompanions(services: CompanionServices): Companions {
   } satisfies Parameters<typeof createTerminals>[0];
   const terminals = createTerminals(terminalServices);
 
+  const agentBrowser = createAgentBrowser({ ...services, previewServers });
+
+  const offered = offeredTools(services.platform);
   const browser = (chatId: string) => {
     const chat = store.getChat(chatId);
-    return OFFERED_TOOLS.browser && chat !== null && isTaskToolEnabled(chat.settings, 'browser');
+    return offered.browser && chat !== null && isTaskToolEnabled(chat.settings, 'browser');
   };
   return {
     previewServers,
     terminals,
+    agentBrowser,
     tools: [
+      ...(offered.browser ? [browserTools(agentBrowser)] : []),
       serverTools({ agent, previewServers, taskEvents, browser }),
       terminalTools(terminals, terminalServices),
     ],
     end() {
+      agentBrowser.running?.close().catch(error => {
+        log(`browser cleanup failed: ${messageOf(error)}`);
+      });
       terminals.running?.closeAll().catch(error => {
         log(`terminal cleanup failed: ${messageOf(error)}`);
       });

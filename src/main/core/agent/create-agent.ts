@@ -23,10 +23,10 @@ import type { ConnectorServices } from '../connectors/connector-services.ts';
 import type { HostServices } from '../host-services/host-services.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
-import { OFFERED_TOOLS } from './offered-tools.ts';
+import { offeredTools } from './offered-tools.ts';
 
 export interface AgentServices {
-  readonly platform: Pick<ShellPlatform, 'packaged'>;
+  readonly platform: Pick<ShellPlatform, 'packaged' | 'web'>;
   readonly store: Store;
   readonly settings: Pick<SettingsService, 'doc'>;
   readonly account: Pick<Account, 'key'>;
@@ -89,7 +89,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     hostBridge: () => hostServices.hostBridge(),
     hostBinary: () => hostServices.hostBinary(),
     sameSigner: program => signedBySameSigner(program, process.execPath),
-    offered: OFFERED_TOOLS,
+    offered: offeredTools(platform),
     memory: services.memory,
     skills: services.skills,
     documents: services.documents,

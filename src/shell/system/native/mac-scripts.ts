@@ -23,7 +23,14 @@ o.buttons.forEach((label, index) => {
   const key = index === o.defaultButton ? '\\r' : index === o.cancelButton ? '\\u001b' : '';
   alert.addButtonWithTitle(label).keyEquivalent = key;
 });
-JSON.stringify(Number(alert.runModal) - 1000);`,
+const field = o.text === null ? null : $.NSTextField.alloc.initWithFrame($.NSMakeRect(0, 0, 300, 24));
+if (field) {
+  field.stringValue = o.text;
+  alert.accessoryView = field;
+  alert.window.initialFirstResponder = field;
+}
+const button = Number(alert.runModal) - 1000;
+JSON.stringify([button, field ? ObjC.unwrap(field.stringValue) : '']);`,
 
   'open-dialog': `${READ}${IN_FRONT}
 const panel = $.NSOpenPanel.openPanel;

@@ -5,6 +5,7 @@ import type {
   MessageBoxOptions,
   OpenDialogOptions,
   SaveDialogOptions,
+  TextQuestion,
 } from '../../shell.ts';
 import { askSystem, type NativeSystem } from './native-script.ts';
 
@@ -17,7 +18,30 @@ export async function nativeMessageBox(
   const labels = buttons.length > 0 ? buttons : ['OK'];
   const cancel = cancelButton ?? labels.length - 1;
   const box = { title, message, detail, buttons: labels, defaultButton, cancelButton: cancel };
-  return Number(await askSystem(os, 'message-box', box, signal));
+  const [button] = await messageBoxAnswer(os, { ...box, text: null }, signal);
+  return Number(button);
+}
+
+/** Null when the user cancelled. */
+export async function nativeTextBox(
+  os: NativeSystem,
+  { title, message, text, accept, cancel }: TextQuestion,
+  signal: AbortSignal,
+): Promise<string | null> {
+  const buttons = { buttons: [accept, cancel], defaultButton: 0, cancelButton: 1 };
+  const box = { title, message, detail: '', ...buttons, text };
+  const [button, written] = await messageBoxAnswer(os, box, signal);
+  return Number(button) === 0 ? String(written) : null;
+}
+
+/** The number of the pressed button, and what stands in the field. */
+async function messageBoxAnswer(
+  os: NativeSystem,
+  box: object,
+  signal: AbortSignal,
+): Promise<readonly unknown[]> {
+  const answer = await askSystem(os, 'message-box', box, signal);
+  return Array.isArray(answer) ? answer : [];
 }
 
 /** The chosen paths. `folder` is where dialogs without a path begin. */

@@ -24,6 +24,10 @@ $column.Controls.Add((New-Object Windows.Forms.Label -Property @{
   Text = ($o.message + [Environment]::NewLine + [Environment]::NewLine + $o.detail).Trim()
   AutoSize = $true; MaximumSize = '480,0'; UseMnemonic = $false
 }))
+$field = New-Object Windows.Forms.TextBox -Property @{
+  Width = 480; Text = $o.text; Visible = ($null -ne $o.text)
+}
+$column.Controls.Add($field)
 $row = New-Object Windows.Forms.FlowLayoutPanel -Property @{ AutoSize = $true }
 $script:answer = $o.cancelButton
 for ($i = 0; $i -lt $o.buttons.Count; $i++) {
@@ -38,7 +42,7 @@ for ($i = 0; $i -lt $o.buttons.Count; $i++) {
 $column.Controls.Add($row)
 $form.Controls.Add($column)
 [void]$form.ShowDialog()
-ConvertTo-Json $script:answer`,
+ConvertTo-Json -Compress -InputObject @($script:answer, $field.Text)`,
 
   'open-dialog': `${READ}
 if ($o.folders) {

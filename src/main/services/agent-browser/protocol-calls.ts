@@ -1,0 +1,62 @@
+/** Runs functions inside a page over the protocol, and reads what comes back by value. */
+import { isRecord } from '../../../shared/unknown-values.ts';
+import type { DevToolsChannel } from '../../../shell/guest-pages.ts';
+
+/**
+ * A function that runs in the page: it sees the page's objects and its own arguments, and nothing
+ * of this file or any other.
+ */
+export type PageFunction = (this: never, ...args: never[]) => unknown;
+
+/** With the object as `this`; gives a copy of what the function returned. */
+export async function callOn(
+  channel: DevToolsChannel,
+  objectId: string,
+  pageFunction: PageFunction,
+  ...args: readonly unknown[]
+): Promise<unknown> {
+  const { result } = await channel.send('Runtime.callFunctionOn', {
+    objectId,
+    functionDeclaration: String(pageFunction),
+    arguments: args.map(value => ({ value })),
+    returnByValue: true,
+  });
+  return valueIn(result);
+}
+
+export async function evaluateIn(
+  channel: DevToolsChannel,
+  pageFunction: PageFunction,
+): Promise<unknown> {
+  const { result } = await channel.send('Runtime.evaluate', {
+    expression: `(${pageFunction})()`,
+    returnByValue: true,
+    awaitPromise: true,
+    userGesture: false,
+  });
+  return valueIn(result);
+}
+
+export interface ViewportSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** As the page is laid out now, so that an emulated size counts; at least 1 × 1. */
+export async function layoutViewport(channel: DevToolsChannel): Promise<ViewportSize> {
+  const size = await evaluateIn(channel, () => [innerWidth, innerHeight]);
+  const [width, height] = Array.isArray(size) ? size : [];
+  return { width: atLeastOne(width), height: atLeastOne(height) };
+}
+
+export function textOf(value: unknown, fallback = ''): string {
+  return typeof value === 'string' ? value : fallback;
+}
+
+function valueIn(result: unknown): unknown {
+  return isRecord(result) ? result.value : undefined;
+}
+
+function atLeastOne(value: unknown): number {
+  return typeof value === 'number' && Number.isFinite(value) ? Math.max(1, Math.round(value)) : 1;
+}
