@@ -12,6 +12,7 @@ import { gitMethods } from './families/git.ts';
 import { memoryMethods } from './families/memory.ts';
 import { onboardingMethods } from './families/onboarding.ts';
 import { sandboxMethods } from './families/sandbox.ts';
+import { scheduledMethods } from './families/scheduled.ts';
 import { serversMethods } from './families/servers.ts';
 import { settingsMethods } from './families/settings.ts';
 import { skillsMethods } from './families/skills.ts';
@@ -38,6 +39,7 @@ export const PORT_TABLES: PortTables = {
   onboarding: onboardingMethods,
   memory: memoryMethods,
   sandbox: sandboxMethods,
+  scheduled: scheduledMethods,
   servers: serversMethods,
   settings: settingsMethods,
   skills: skillsMethods,
