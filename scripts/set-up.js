@@ -138,7 +138,7 @@ function neededPrograms(forTests) {
       { package: 'dunst', places: ['dunst'] },
       { package: 'x11-xkb-utils', places: ['setxkbmap'] },
       { package: 'sqlite3', places: ['sqlite3'] },
-      // Compiles what the PowerShell scripts carry for Windows.
+      // Compiles and runs what is written in C# for Windows.
       { package: 'mono-mcs', places: ['mcs'] },
       ...documentPackages().office.map(name => ({ package: name, places: ['soffice'] })),
     );

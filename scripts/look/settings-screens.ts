@@ -51,6 +51,7 @@ export const SETTINGS_SCREENS: readonly Screen[] = [
   { name: 'settings-memory', open: showMemory, scrolls: '.settings-body' },
   { name: 'settings-isolation', open: opensSettings('isolation'), scrolls: '.settings-body' },
   { name: 'settings-folders', open: opensSettings('folders') },
+  { name: 'settings-permissions', open: opensSettings('permissions') },
   { name: 'agent-settings', open: openAgentSettings },
   { name: 'task-connectors', open: showTaskConnectors },
   { name: 'permission-rules', open: showRules },

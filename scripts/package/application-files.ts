@@ -56,8 +56,13 @@ export async function assembleApplication(
   const engineDigests = await copyEngine(join(home, 'engine'));
 
   const source = join(work, 'source');
+  // Links among our own files stay as they are, here and below.
   for (const place of PAGE_SOURCES) {
-    cpSync(join(root, place), join(source, place), { recursive: true, filter: isNoTest });
+    cpSync(join(root, place), join(source, place), {
+      recursive: true,
+      filter: isNoTest,
+      verbatimSymlinks: true,
+    });
   }
   symlinkSync(join(root, 'node_modules'), join(source, 'node_modules'));
   writeJson(join(source, 'package.json'), { ...manifest, version });
@@ -65,7 +70,6 @@ export async function assembleApplication(
   await run(process.execPath, ['scripts/build.ts'], source);
 
   for (const place of [...PROCESS_SOURCES, 'dist/renderer', 'dist/window']) {
-    // Links among our own files stay as they are.
     cpSync(join(source, place), join(home, place), { recursive: true, verbatimSymlinks: true });
   }
   cpSync(join(root, 'docs-toolkit'), join(home, 'docs-toolkit'), {

@@ -4,6 +4,10 @@
  */
 import type { ComponentType } from 'react';
 import { CONNECTOR_FILTERS } from '../../src/application/connectors/connector-filters.ts';
+import {
+  computerPermissions,
+  lacksPermission,
+} from '../../src/application/sandbox/computer-permissions.ts';
 import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
 import { hasFreeQuota } from '../../src/domain/models/model-choice.ts';
 import { isolationLevelsFor } from '../../src/domain/tasks/task-defaults.ts';
@@ -11,6 +15,7 @@ import type { IconName } from '../kit/icon-paths.ts';
 import { AboutSection } from './about/about-section.tsx';
 import { FoldersSection } from './access/folders-section.tsx';
 import { IsolationSection } from './access/isolation-section.tsx';
+import { PermissionsSection } from './access/permissions-section.tsx';
 import { AccountSection } from './account/account-section.tsx';
 import { AgentsSection } from './agents/agents-section.tsx';
 import { AppearanceSection } from './appearance/appearance-section.tsx';
@@ -178,6 +183,18 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     search: ({ loaded: { folders } }) => [
       'settings.folders.granted',
       Boolean(folders.value?.length) && 'settings.folders.revoke',
+    ],
+  },
+  permissions: {
+    group: 'access',
+    icon: 'lock',
+    component: PermissionsSection,
+    search: ({ capabilities: { executionPlatform }, state: { hostPermissions } }) => [
+      'settings.permissions.computer',
+      ...computerPermissions(hostPermissions).map(({ id }) => `settings.computer.${id}` as const),
+      executionPlatform === 'darwin' &&
+        lacksPermission(hostPermissions) &&
+        'settings.computer.walkthrough',
     ],
   },
   appearance: {

@@ -2,10 +2,17 @@
 import type { ControllerDeps } from '../app/controller-deps.ts';
 
 export class SandboxController {
-  readonly #core: Pick<ControllerDeps, 'ports' | 'toasts' | 'flushSettings'>;
+  readonly #core: Pick<ControllerDeps, 'ports' | 'store' | 'toasts' | 'flushSettings'>;
 
-  constructor(core: Pick<ControllerDeps, 'ports' | 'toasts' | 'flushSettings'>) {
+  constructor(core: Pick<ControllerDeps, 'ports' | 'store' | 'toasts' | 'flushSettings'>) {
     this.#core = core;
+  }
+
+  /** What can't be read stays as it was. */
+  async refreshHostPermissions(): Promise<void> {
+    const { ports, store } = this.#core;
+    const hostPermissions = await ports.sandbox.hostPermissions().catch(() => null);
+    if (hostPermissions) store.patch({ hostPermissions });
   }
 
   async restartSandbox(): Promise<void> {

@@ -1,8 +1,12 @@
 /** The tools that one task may use, as a part of what sets its agent. */
 import { useEffect, useRef } from 'react';
+import { lacksPermission } from '../../../src/application/sandbox/computer-permissions.ts';
 import type { TaskTools } from '../../../src/domain/tasks/task-settings.ts';
-import { useApp, useCapabilities } from '../../app/app-context.tsx';
+import { useApp, useCapabilities, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { Button } from '../../kit/button.tsx';
+import { Dot } from '../../kit/status-marks.tsx';
+import { useSettingsSectionOpener } from '../../settings/use-settings-section-opener.ts';
 import { AgentSettingsNavButton } from '../agent-settings/agent-settings-nav-button.tsx';
 import type { ToolList } from './tool-list.ts';
 import { ToolToggleItem } from './tool-toggle-item.tsx';
@@ -11,7 +15,10 @@ import { type ToolListId, useToolLists } from './use-tool-lists.ts';
 import './task-tools-popover.css';
 
 /** Tools that a task has or hasn't. A new one is one more entry. */
-const SWITCHES = [{ id: 'documents', icon: 'fileText' }] as const;
+const SWITCHES = [
+  { id: 'documents', name: 'documents', icon: 'fileText' },
+  { id: 'computerUse', name: 'computer', icon: 'monitor' },
+] as const;
 
 interface TaskToolsPopoverProps {
   readonly tools: TaskTools;
@@ -58,17 +65,18 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
   return (
     <section ref={main} className="agent-settings-group" aria-label={t('tools.title')}>
       <h3>{t('tools.title')}</h3>
-      {SWITCHES.map(({ id, icon }) => (
+      {SWITCHES.map(({ id, name, icon }) => (
         <ToolToggleItem
           key={id}
           icon={icon}
-          label={t(`tools.${id}`)}
-          title={t(localPlace ? `tools.${id}.desc` : 'remote.capabilities.notOnServer')}
+          label={t(`tools.${name}`)}
+          title={t(localPlace ? `tools.${name}.desc` : 'remote.capabilities.notOnServer')}
           checked={tools[id]}
           disabled={!localPlace}
           onChange={on => onChange({ ...tools, [id]: on })}
         />
       ))}
+      {localPlace && tools.computerUse && <MissingPermissions onClose={onClose} />}
       {ids.map(id => (
         <div key={id} className="tools-list-button" data-list={id}>
           <ListButton list={lists[id]} onClick={() => onView(id)} />
@@ -76,6 +84,32 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
         </div>
       ))}
     </section>
+  );
+}
+
+/** The system keeps agents from the programs of this computer. */
+function MissingPermissions({ onClose }: { readonly onClose: () => void }) {
+  const t = useT();
+  const { sandbox } = useApp();
+  const openSection = useSettingsSectionOpener('permissions');
+  const isMissing = useStore(({ hostPermissions }) => lacksPermission(hostPermissions));
+  useEffect(() => void sandbox.refreshHostPermissions(), [sandbox]);
+  if (!isMissing || !openSection) return null;
+  return (
+    <p className="tools-permissions">
+      <Dot tone="warn" />
+      {t('tools.computer.noPermission')}
+      <Button
+        variant="text"
+        size="sm"
+        onClick={() => {
+          onClose();
+          openSection();
+        }}
+      >
+        {t('tools.computer.grant')}
+      </Button>
+    </p>
   );
 }
 

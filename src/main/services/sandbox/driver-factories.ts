@@ -2,8 +2,10 @@
 import { join } from 'node:path';
 import type { Isolation } from '../../../domain/tasks/task-settings.ts';
 import { DOCUMENTS_DIR_NAME } from '../documents/document-kit.ts';
+import { searchProgramFolder } from '../opencode/search-program.ts';
 import { HostDriver } from './host-driver.ts';
 import { BwrapDriver } from './linux/bwrap-driver.ts';
+import { LowIntegrityDriver } from './low-integrity/low-integrity-driver.ts';
 import { SeatbeltDriver } from './macos/seatbelt-driver.ts';
 import type { SandboxDriver } from './sandbox-driver.ts';
 
@@ -71,6 +73,14 @@ export function platformDriverFactories({
           toolDirs: [documents, LIBREOFFICE_SETTINGS, ...toolDirs],
           log,
         }),
+    },
+    {
+      level: 'process',
+      platform: ['win32'],
+      create: () => {
+        const ripgrepDir = searchProgramFolder();
+        return new LowIntegrityDriver({ userDataDir, machineDir, workRoot, ripgrepDir, log });
+      },
     },
   ];
 }

@@ -129,7 +129,7 @@ function overlaps(one: string, other: string): boolean {
 }
 
 /** Null for what is no path of Windows. */
-function windowsPathOf(value: string | undefined): string | null {
+export function windowsPathOf(value: string | undefined): string | null {
   try {
     return value ? assertWindowsPath(value) : null;
   } catch {
