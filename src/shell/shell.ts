@@ -326,8 +326,16 @@ export type WindowEvent =
   /** `lost` when neither the user nor the application has closed it. */
   | { readonly type: 'closed'; readonly lost: boolean };
 
+/** Its message begins with the browser's name of the failure, such as "net::ERR_CONNECTION_REFUSED". */
 export class PageLoadError extends Error {
   override readonly name = 'PageLoadError';
+  /** The browser's number of the failure, such as -102. */
+  readonly errno: number;
+
+  constructor(message: string, errno: number) {
+    super(message);
+    this.errno = errno;
+  }
 }
 
 /** Messages of the bridges, each with the frame it truly came from. */

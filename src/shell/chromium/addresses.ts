@@ -57,6 +57,13 @@ export class PageAddresses {
     return `${scheme}://${host}${path}`;
   }
 
+  /** The address of an own scheme behind one that `toFrame` gave; any other as it is. */
+  fromFrameAddress(address: string): string {
+    const { host = '', pathname = '', search, hash } = URL.parse(address) ?? {};
+    if (!this.isOwnHost(host)) return address;
+    return this.fromFrame(host, `${pathname}${search}${hash}`) ?? address;
+  }
+
   /** All that `toFrame` gives for a scheme, as a content security policy writes it. */
   frameOrigins(scheme: string): string {
     return `http://*.${scheme}.${this.frameDomain}`;

@@ -14,10 +14,10 @@ export interface BrowserLaunch {
 }
 
 /** Browsers connect to nobody on this port. */
-const NOWHERE = 'http://127.0.0.1:9';
+export const NOWHERE = 'http://127.0.0.1:9';
 
 /** What a browser does for people who surf, and an application's windows have no use for. */
-const QUIET = [
+export const QUIET = [
   '--no-first-run',
   '--no-default-browser-check',
   '--no-pings',
@@ -52,14 +52,15 @@ const QUIET = [
   ].join()}`,
 ];
 
-const UNSEEN = [
+/** Without a screen, and yet at full speed. */
+export const HEADLESS = [
   '--headless=new',
-  '--screen-info={1920x1080}',
-  '--mute-audio',
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
 ];
+
+const UNSEEN = [...HEADLESS, '--screen-info={1920x1080}', '--mute-audio'];
 
 /**
  * Servers of this computer are reached without us, as every page of theirs expects. Our own hosts

@@ -1,11 +1,9 @@
 /** A running browser that shows our windows, from its start to its end. */
-import { type ChildProcess, spawn } from 'node:child_process';
-import { once } from 'node:events';
-import type { Readable, Writable } from 'node:stream';
-import { endProcessTree } from '../system/process-tree.ts';
+import { spawn } from 'node:child_process';
 import { type BrowserLaunch, browserArguments, windowArguments } from './browser-arguments.ts';
+import { BrowserProcess } from './browser-process.ts';
 import type { TargetInfo } from './protocol.ts';
-import { ProtocolConnection, type ProtocolSession } from './protocol-connection.ts';
+import type { ProtocolSession } from './protocol-connection.ts';
 
 /** One page of the browser, in a window of its own. */
 export interface BrowserPage {
@@ -13,7 +11,6 @@ export interface BrowserPage {
   readonly session: ProtocolSession;
 }
 
-const LAST_WORDS_MAX = 500;
 const PAGES = [{ type: 'page' }];
 
 export class Browser {
@@ -23,12 +20,9 @@ export class Browser {
   readonly ended: Promise<void>;
   readonly #program: string;
   readonly #launch: BrowserLaunch;
-  readonly #process: ChildProcess;
-  readonly #connection: ProtocolConnection;
+  readonly #process: BrowserProcess;
   readonly #pages = new Set<string>();
   #running = true;
-  /** Why it could not go on, if it did say so. */
-  #lastWords = '';
   /** The pages that we have asked for, by the addresses that they open with. */
   readonly #expected = new Map<string, PromiseWithResolvers<BrowserPage>>();
 
@@ -36,20 +30,10 @@ export class Browser {
   constructor(program: string, launch: BrowserLaunch, firstPage: string) {
     this.#program = program;
     this.#launch = launch;
-    this.#process = spawn(program, browserArguments(launch, firstPage), {
-      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    });
-    const [, , complaints, input, output] = this.#process.stdio;
-    complaints?.on('data', words => {
-      this.#lastWords = (this.#lastWords + words).slice(-LAST_WORDS_MAX);
-    });
-    this.#connection = new ProtocolConnection(input as Writable, output as Readable);
-    this.protocol = this.#connection.browser;
+    this.#process = new BrowserProcess(program, browserArguments(launch, firstPage));
+    this.protocol = this.#process.connection.browser;
     this.firstPage = this.#expect(firstPage);
-    this.ended = once(this.#process, 'exit').then(
-      () => this.#onEnd(new Error(`the browser has ended: ${this.#lastWords.trim()}`)),
-      error => this.#onEnd(error),
-    );
+    this.ended = this.#process.ended.then(reason => this.#onEnd(reason));
     this.#followPages();
   }
 
@@ -93,7 +77,7 @@ export class Browser {
       targetId,
       flatten: true,
     });
-    return { targetId, session: this.#connection.session(sessionId) };
+    return { targetId, session: this.#process.connection.session(sessionId) };
   }
 
   closePage({ targetId }: BrowserPage): void {
@@ -101,14 +85,13 @@ export class Browser {
   }
 
   async end(): Promise<void> {
-    const { pid } = this.#process;
-    if (pid !== undefined) await endProcessTree(pid);
+    await this.#process.end();
   }
 
   #followPages(): void {
     this.protocol.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       if (targetInfo.type === 'page')
-        this.#welcome(targetInfo, this.#connection.session(sessionId));
+        this.#welcome(targetInfo, this.#process.connection.session(sessionId));
     });
     this.protocol.tell('Target.setDiscoverTargets', { discover: true, filter: PAGES });
     this.protocol.tell('Target.setAutoAttach', {

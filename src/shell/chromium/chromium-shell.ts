@@ -2,9 +2,9 @@
 import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import type { BrowsingShell, GuestPartition, GuestPartitionOptions } from '../guest-pages.ts';
 import type { MenuItem } from '../menu.ts';
 import type {
-  DesktopShell,
   LoginItem,
   MessageBoxOptions,
   OpenDialogOptions,
@@ -50,6 +50,7 @@ import { ApplicationMenu } from './application-menu.ts';
 import { BrowserLauncher } from './browser-launcher.ts';
 import { Channels } from './channels.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
+import { GuestPartitions } from './guests/guest-partitions.ts';
 import { OwnSchemes } from './own-schemes.ts';
 import type { WindowEngine } from './window-engine.ts';
 
@@ -71,7 +72,7 @@ export function createChromiumShell(options: ChromiumShellOptions): ChromiumShel
   return new ChromiumShell(options);
 }
 
-export class ChromiumShell implements DesktopShell {
+export class ChromiumShell implements BrowsingShell {
   readonly os = osFamily();
   readonly packaged: boolean;
   readonly channels = new Channels();
@@ -89,6 +90,7 @@ export class ChromiumShell implements DesktopShell {
   #held: HeldFolder | null = null;
   #starting: Promise<void> | undefined;
   #engine: WindowEngine | undefined;
+  #guests: GuestPartitions | undefined;
   #vault: Vault | undefined;
   #stopKey: StopKey | undefined;
 
@@ -146,7 +148,7 @@ export class ChromiumShell implements DesktopShell {
   async stop(): Promise<void> {
     this.#dialogs.close();
     await this.#starting;
-    await this.#engine?.stop();
+    await Promise.all([this.#guests?.stop(), this.#engine?.stop()]);
     this.#power.close();
     this.#buses.close();
     await this.#held?.release();
@@ -168,6 +170,25 @@ export class ChromiumShell implements DesktopShell {
 
   async openWindow(options: WindowOptions): Promise<ChromiumWindow> {
     return this.#started.openWindow(options);
+  }
+
+  guestPartition(options: GuestPartitionOptions): GuestPartition {
+    this.#guests ??= new GuestPartitions({
+      addresses: this.#addresses,
+      program: () => this.#program,
+      folder: join(this.#dataFolder, 'guests'),
+      locale: this.locale,
+      unseen: this.#unseen,
+      windows: async () => {
+        await this.#starting;
+        const [userAgent, scale] = await Promise.all([
+          this.#started.userAgent(),
+          this.#started.scale(),
+        ]);
+        return { userAgent, scale };
+      },
+    });
+    return this.#guests.partition(options);
   }
 
   async screens(): Promise<Screens> {
@@ -303,12 +324,12 @@ export class ChromiumShell implements DesktopShell {
   }
 
   async #startEngine(start: StartOptions): Promise<void> {
-    const { applicationName, browserProgram: setting, windowScripts: scripts } = this.#options;
+    const { applicationName, windowScripts: scripts } = this.#options;
     const { os, channels } = this;
     const addresses = this.#addresses;
     const launcher = new BrowserLauncher({
       os,
-      program: () => findBrowserProgram({ os, env: process.env, setting }),
+      program: () => this.#program,
       folder: join(this.#dataFolder, 'browser'),
       addresses,
       unseen: start.unseen,
@@ -332,6 +353,11 @@ export class ChromiumShell implements DesktopShell {
       spelling,
     };
     this.#engine = new WindowEngine(launcher, first, options);
+  }
+
+  get #program(): string {
+    const { browserProgram: setting } = this.#options;
+    return findBrowserProgram({ os: this.os, env: process.env, setting });
   }
 
   get #started(): WindowEngine {

@@ -17,9 +17,10 @@ import type { Browser, BrowserPage } from './browser.ts';
 import type { Channels } from './channels.ts';
 import type { Desktop } from './desktop.ts';
 import { pathOfFile } from './file-paths.ts';
+import { loadError } from './load-errors.ts';
 import { type BridgeCall, PageBridge } from './page-bridge.ts';
 import { PageFrames } from './page-frames.ts';
-import { loadFailure, PageLoader } from './page-loading.ts';
+import { PageLoader } from './page-loading.ts';
 import { PagePreparation, type PageSurroundings } from './page-preparation.ts';
 import { reportPageErrors } from './page-reports.ts';
 import { setPageTheme } from './page-theme.ts';
@@ -109,8 +110,9 @@ export class ChromiumWindow implements ShellWindow {
       // There is no way back to what the window showed before.
       this.devtools.tell('Page.resetNavigationHistory');
     } catch (error) {
-      const failure = error instanceof PageLoadError ? error : new PageLoadError(messageOf(error));
-      this.events.emit(loadFailure(failure.message));
+      const failure = error instanceof PageLoadError ? error : loadError(messageOf(error));
+      const { errno: code, message: description } = failure;
+      this.events.emit({ type: 'load-failed', code, description });
       throw failure;
     }
   }

@@ -51,13 +51,7 @@ export class OwnSchemes {
   async serve(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
     const url = this.#askedBy(request);
     if (url === undefined) return false;
-    const handler = this.#handlers.get(url.slice(0, url.indexOf(':')));
-    const { range, origin } = request.headers;
-    const headers = { ...(range && { range }), ...(origin && { origin }) };
-    const answer = await handler?.(new Request(url, { method: request.method ?? 'GET', headers }));
-    response.writeHead(answer?.status ?? 404, Object.fromEntries(answer?.headers ?? []));
-    const body = answer?.body as ReadableStream | null | undefined;
-    await pipeline(body ? Readable.fromWeb(body) : Readable.from([]), response);
+    await answerWith(this.#handlers.get(url.slice(0, url.indexOf(':'))), url, request, response);
     return true;
   }
 
@@ -70,4 +64,19 @@ export class OwnSchemes {
   #originOf(name: string): string {
     return `http://${name}.${this.#addresses.domain}`;
   }
+}
+
+/** Lets a handler answer a request for an address of its scheme. */
+export async function answerWith(
+  handler: RequestHandler | undefined,
+  url: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const { range, origin } = request.headers;
+  const headers = { ...(range && { range }), ...(origin && { origin }) };
+  const answer = await handler?.(new Request(url, { method: request.method ?? 'GET', headers }));
+  response.writeHead(answer?.status ?? 404, Object.fromEntries(answer?.headers ?? []));
+  const body = answer?.body as ReadableStream | null | undefined;
+  await pipeline(body ? Readable.fromWeb(body) : Readable.from([]), response);
 }

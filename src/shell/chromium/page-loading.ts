@@ -1,18 +1,8 @@
 /** Opens pages in a window and tells how that went. */
-import { PageLoadError, type WindowEvent } from '../shell.ts';
+import type { PageLoadError } from '../shell.ts';
+import { loadError } from './load-errors.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
 
-/** The numbers under which browsers know the failures that a user may meet. */
-const FAILURES: Readonly<Record<string, number>> = {
-  'net::ERR_ABORTED': -3,
-  'net::ERR_FILE_NOT_FOUND': -6,
-  'net::ERR_TIMED_OUT': -7,
-  'net::ERR_CONNECTION_RESET': -101,
-  'net::ERR_CONNECTION_REFUSED': -102,
-  'net::ERR_NAME_NOT_RESOLVED': -105,
-  'net::ERR_ADDRESS_UNREACHABLE': -109,
-};
-const FAILED = -2;
 /** An answer that only says that there is none, as for a file that is missing. */
 const NO_PAGE = 'net::ERR_HTTP_RESPONSE_CODE_FAILURE';
 
@@ -42,8 +32,8 @@ export class PageLoader {
       await Promise.race([prepare(), interrupted.promise]);
       const navigated = this.#session.send('Page.navigate', { url: address });
       const { errorText, loaderId } = await Promise.race([navigated, interrupted.promise]);
-      if (errorText === NO_PAGE) throw new PageLoadError('net::ERR_FILE_NOT_FOUND');
-      if (errorText) throw new PageLoadError(errorText);
+      if (errorText === NO_PAGE) throw loadError('net::ERR_FILE_NOT_FOUND');
+      if (errorText) throw loadError(errorText);
       // Without a new document it was a step within the page, which loads nothing.
       if (loaderId) await Promise.race([documents.wait(loaderId), interrupted.promise]);
     } finally {
@@ -54,7 +44,7 @@ export class PageLoader {
 
   /** Fails the load that is under way, if there is one. */
   interrupt(reason: string): void {
-    this.#interrupt(new PageLoadError(reason));
+    this.#interrupt(loadError(reason));
   }
 }
 
@@ -71,8 +61,4 @@ class LoadedDocuments {
   wait(loaderId: string): Promise<void> {
     return new Promise(resolve => this.#waiting.set(loaderId, resolve));
   }
-}
-
-export function loadFailure(description: string): Extract<WindowEvent, { type: 'load-failed' }> {
-  return { type: 'load-failed', code: FAILURES[description] ?? FAILED, description };
 }

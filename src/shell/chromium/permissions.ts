@@ -16,8 +16,11 @@ export function permissionsPolicy(inFrame: boolean): string {
 }
 
 /** Nobody is asked: what is not granted here is refused. */
-export async function refuseAllPermissions(browser: ProtocolSession): Promise<void> {
-  await browser.send('Browser.grantPermissions', { permissions: [] });
+export async function refuseAllPermissions(
+  browser: ProtocolSession,
+  browserContextId?: string,
+): Promise<void> {
+  await browser.send('Browser.grantPermissions', { permissions: [], browserContextId });
 }
 
 export async function grantPermissions(

@@ -1,21 +1,35 @@
 /** The words of the browser's debugging protocol that the shell uses: parameters and answer. */
 export interface ProtocolCommands {
+  'Browser.close': [undefined, unknown];
+  'Browser.getVersion': [undefined, { userAgent: string }];
   'Browser.getWindowForTarget': [
     { targetId?: string },
     { windowId: number; bounds: BrowserBounds },
   ];
   'Browser.getWindowBounds': [{ windowId: number }, { bounds: BrowserBounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: BrowserBounds }, unknown];
-  'Browser.grantPermissions': [{ origin?: string; permissions: readonly string[] }, unknown];
+  'Browser.grantPermissions': [
+    { origin?: string; permissions: readonly string[]; browserContextId?: string | undefined },
+    unknown,
+  ];
+  'Browser.setContentsSize': [{ windowId: number; width: number; height: number }, unknown];
+  'Browser.setDownloadBehavior': [
+    { behavior: 'deny'; browserContextId?: string | undefined },
+    unknown,
+  ];
   'DOM.getFileInfo': [{ objectId: string }, { path: string }];
   'DOM.setFileInputFiles': [{ files: readonly string[]; objectId: string }, unknown];
   'Emulation.setDefaultBackgroundColorOverride': [{ color: ProtocolColor }, unknown];
   'Emulation.setEmulatedMedia': [{ features: readonly MediaFeature[] }, unknown];
-  'Fetch.enable': [{ patterns: readonly FetchPattern[] }, unknown];
+  'Fetch.enable': [{ patterns: readonly FetchPattern[]; handleAuthRequests?: boolean }, unknown];
+  'Fetch.continueWithAuth': [
+    { requestId: string; authChallengeResponse: AuthenticationAnswer },
+    unknown,
+  ];
   'Fetch.continueRequest': [{ requestId: string; interceptResponse?: boolean }, unknown];
   'Fetch.getResponseBody': [{ requestId: string }, { body: string; base64Encoded: boolean }];
   'Fetch.fulfillRequest': [FetchAnswer, unknown];
-  'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' }, unknown];
+  'Fetch.failRequest': [{ requestId: string; errorReason: FailureReason }, unknown];
   'Input.dispatchKeyEvent': [
     { type: 'rawKeyDown' | 'keyUp'; commands?: readonly string[] },
     unknown,
@@ -27,9 +41,20 @@ export interface ProtocolCommands {
   ];
   'Page.removeScriptToEvaluateOnNewDocument': [{ identifier: string }, unknown];
   'Page.bringToFront': [undefined, unknown];
+  'Page.captureScreenshot': [
+    { format: 'png'; captureBeyondViewport: false; optimizeForSpeed: true },
+    { data: string },
+  ];
   'Page.enable': [undefined, unknown];
+  'Page.getNavigationHistory': [
+    undefined,
+    { currentIndex: number; entries: readonly { id: number; url: string }[] },
+  ];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, unknown];
   'Page.navigate': [{ url: string }, { errorText?: string; loaderId?: string }];
+  'Page.navigateToHistoryEntry': [{ entryId: number }, unknown];
+  'Page.reload': [undefined, unknown];
+  'Page.stopLoading': [undefined, unknown];
   'Page.resetNavigationHistory': [undefined, unknown];
   'Page.setLifecycleEventsEnabled': [{ enabled: boolean }, unknown];
   'Runtime.addBinding': [{ name: string; executionContextName: string }, unknown];
@@ -62,10 +87,20 @@ export interface ProtocolCommands {
   ];
   'Target.attachToTarget': [{ targetId: string; flatten: true }, { sessionId: string }];
   'Target.closeTarget': [{ targetId: string }, unknown];
+  'Target.createBrowserContext': [
+    { proxyServer: string; proxyBypassList: string },
+    { browserContextId: string },
+  ];
   'Target.createTarget': [
-    { url: string; newWindow?: boolean; hidden?: boolean },
+    {
+      url: string;
+      newWindow?: boolean;
+      hidden?: boolean;
+      browserContextId?: string | undefined;
+    },
     { targetId: string },
   ];
+  'Target.disposeBrowserContext': [{ browserContextId: string }, unknown];
   'Target.openDevTools': [{ targetId: string }, unknown];
   'Target.setAutoAttach': [
     {
@@ -83,14 +118,30 @@ export interface ProtocolCommands {
 }
 
 export interface ProtocolEvents {
+  'Fetch.authRequired': {
+    requestId: string;
+    authChallenge: { source: 'Server' | 'Proxy'; origin: string };
+  };
   'Fetch.requestPaused': PausedRequest;
   'Inspector.detached': unknown;
   'Log.entryAdded': { entry: { level: string; text: string; url?: string } };
   'Page.frameAttached': { frameId: string; parentFrameId: string };
   'Page.frameDetached': { frameId: string; reason: 'remove' | 'swap' };
   'Page.frameNavigated': {
-    frame: { id: string; parentId?: string; url: string; urlFragment?: string };
+    frame: {
+      id: string;
+      parentId?: string;
+      url: string;
+      urlFragment?: string;
+      /** What it was to show, where it shows a failure. */
+      unreachableUrl?: string;
+    };
   };
+  /** A link was followed; in its frame or, by its `disposition`, elsewhere. */
+  'Page.frameRequestedNavigation': { frameId: string; url: string; disposition: string };
+  'Page.frameStartedLoading': { frameId: string };
+  'Page.frameStartedNavigating': { frameId: string; url: string; navigationType: string };
+  'Page.frameStoppedLoading': { frameId: string };
   'Page.javascriptDialogOpening': { type: string; hasBrowserHandler: boolean };
   'Page.lifecycleEvent': { frameId: string; loaderId: string; name: string };
   'Page.navigatedWithinDocument': { frameId: string; url: string };
@@ -106,6 +157,7 @@ export interface ProtocolEvents {
   'Runtime.executionContextDestroyed': { executionContextId: number };
   'Runtime.executionContextsCleared': unknown;
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo };
+  'Target.targetInfoChanged': { targetInfo: TargetInfo };
   'Target.targetDestroyed': { targetId: string };
   'Target.targetCrashed': { targetId: string; status: string; errorCode: number };
 }
@@ -119,10 +171,28 @@ export interface BrowserBounds {
   readonly windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 }
 
+export type FailureReason =
+  | 'Aborted'
+  | 'AddressUnreachable'
+  | 'BlockedByClient'
+  | 'ConnectionReset'
+  | 'ConnectionRefused'
+  | 'NameNotResolved'
+  | 'TimedOut';
+
+export type AuthenticationAnswer =
+  | { readonly response: 'CancelAuth' }
+  | {
+      readonly response: 'ProvideCredentials';
+      readonly username: string;
+      readonly password: string;
+    };
+
 export interface TargetInfo {
   readonly targetId: string;
   readonly type: string;
   readonly url: string;
+  readonly title: string;
 }
 
 export interface RemoteObject {

@@ -155,6 +155,19 @@ export class WindowEngine {
     return this.#desktop.screens();
   }
 
+  /** How the browser calls itself where people see it. */
+  async userAgent(): Promise<string> {
+    const { browser } = await this.#runningBrowser();
+    const { userAgent } = await browser.protocol.send('Browser.getVersion');
+    return userAgent.replace('Headless', '');
+  }
+
+  /** How many pixels of the screen make one of a page that isn't zoomed. */
+  async scale(): Promise<number> {
+    const [window] = this.windows;
+    return Number((await window?.devtools.evaluate('devicePixelRatio')) ?? 1);
+  }
+
   setTheme(theme: Theme): void {
     this.#theme = theme;
     for (const window of this.#windows) window.setTheme(theme);
