@@ -19,8 +19,8 @@ import { FOLDERS_ARGUMENTS } from './arguments/folders.ts';
 import { GIT_ARGUMENTS } from './arguments/git.ts';
 import { MEMORY_ARGUMENTS } from './arguments/memory.ts';
 import { ONBOARDING_ARGUMENTS } from './arguments/onboarding.ts';
+import { REMOTE_ARGUMENTS } from './arguments/remote.ts';
 import { SANDBOX_ARGUMENTS } from './arguments/sandbox.ts';
-import { SCHEDULED_ARGUMENTS } from './arguments/scheduled.ts';
 import { SERVERS_ARGUMENTS } from './arguments/servers.ts';
 import { SETTINGS_ARGUMENTS } from './arguments/settings.ts';
 import { SKILLS_ARGUMENTS } from './arguments/skills.ts';
@@ -41,8 +41,8 @@ export const PORT_ARGUMENTS = {
   git: GIT_ARGUMENTS,
   onboarding: ONBOARDING_ARGUMENTS,
   memory: MEMORY_ARGUMENTS,
+  remote: REMOTE_ARGUMENTS,
   sandbox: SANDBOX_ARGUMENTS,
-  scheduled: SCHEDULED_ARGUMENTS,
   servers: SERVERS_ARGUMENTS,
   settings: SETTINGS_ARGUMENTS,
   skills: SKILLS_ARGUMENTS,

@@ -11,8 +11,8 @@ import { foldersMethods } from './families/folders.ts';
 import { gitMethods } from './families/git.ts';
 import { memoryMethods } from './families/memory.ts';
 import { onboardingMethods } from './families/onboarding.ts';
+import { remoteMethods } from './families/remote.ts';
 import { sandboxMethods } from './families/sandbox.ts';
-import { scheduledMethods } from './families/scheduled.ts';
 import { serversMethods } from './families/servers.ts';
 import { settingsMethods } from './families/settings.ts';
 import { skillsMethods } from './families/skills.ts';
@@ -38,8 +38,8 @@ export const PORT_TABLES: PortTables = {
   git: gitMethods,
   onboarding: onboardingMethods,
   memory: memoryMethods,
+  remote: remoteMethods,
   sandbox: sandboxMethods,
-  scheduled: scheduledMethods,
   servers: serversMethods,
   settings: settingsMethods,
   skills: skillsMethods,

@@ -116,12 +116,8 @@ export class AgentService {
     return this.#newChats.create(settings, requestId);
   }
 
-  createScheduledChat(
-    settings: TaskSettings,
-    title: string,
-    alsoStore: (chatId: string) => void,
-  ): ChatRecord {
-    return this.#newChats.createScheduled(settings, title, alsoStore);
+  createScheduledChat(settings: TaskSettings, title: string): ChatRecord {
+    return this.#newChats.createScheduled(settings, title);
   }
 
   duplicate(chatId: string): ChatRecord {

@@ -46,19 +46,12 @@ export class NewChats {
     return existing;
   }
 
-  /**
-   * Refused, with nothing stored, while another chat works in a different environment. What
-   * `alsoStore` writes lands together with the chat, or keeps it from being made.
-   */
-  createScheduled(
-    settings: TaskSettings,
-    title: string,
-    alsoStore: (chatId: string) => void,
-  ): ChatRecord {
+  /** Refused, with nothing stored, while another chat works in a different environment. */
+  createScheduled(settings: TaskSettings, title: string): ChatRecord {
     assertLocal(settings);
     const chat = { ...this.#newChat(settings), title, titleLabel: null };
     this.#environment.assertEnvironmentFor(chat);
-    return this.#store(chat, [], alsoStore);
+    return this.#store(chat);
   }
 
   /** A chat with the same settings and no conversation. */
@@ -125,17 +118,12 @@ export class NewChats {
     return { ...settings, modelId: known || implicitModelId(this.#context) };
   }
 
-  #store(
-    chat: ChatRecord,
-    messages: readonly MessageRecord[] = [],
-    alsoStore: (chatId: string) => void = () => {},
-  ): ChatRecord {
+  #store(chat: ChatRecord, messages: readonly MessageRecord[] = []): ChatRecord {
     const { options, events } = this.#context;
     const { store } = options;
     store.atomic(() => {
       store.putChat(chat, null);
       store.replaceMessages(chat.id, messages);
-      alsoStore(chat.id);
     });
     events.emit({ type: 'chat.updated', chat });
     events.emit({ type: 'messages.reset', chatId: chat.id, messages });
