@@ -1,4 +1,5 @@
 /** The pages of the web that the user has open beside a chat, in the order of their tabs. */
+import type { WebTabState } from '../../shared/web-tabs.ts';
 
 export const BROWSER_TABS_MAX = 12;
 /** The place of the agent's own tab, which isn't among the user's. */
@@ -8,6 +9,10 @@ export interface BrowserTab {
   readonly id: number;
   /** Empty for a new tab. */
   readonly url: string;
+  /** What it was opened with. */
+  readonly asked: string;
+  /** How its first page names itself: maybe otherwise than it was asked for. */
+  readonly arrived: string | null;
   readonly title: string;
   readonly loading: boolean;
   readonly canGoBack: boolean;
@@ -30,6 +35,8 @@ export interface BrowserTabs {
 
 type TabChange = Partial<Omit<BrowserTab, 'id' | 'navigation'>>;
 
+/** Where every page begins before it goes anywhere. */
+const BLANK = 'about:blank';
 const WITHOUT_PAGE = { page: null, loading: false, canGoBack: false, canGoForward: false } as const;
 
 export function spareTabs(): BrowserTabs {
@@ -41,7 +48,16 @@ export function withNewTab(
   { tabs, nextId }: BrowserTabs,
   { url, spare = false }: Pick<BrowserTab, 'url' | 'spare'>,
 ): BrowserTabs {
-  const tab = { ...WITHOUT_PAGE, id: nextId, url, title: '', spare, navigation: 0 };
+  const tab: BrowserTab = {
+    ...WITHOUT_PAGE,
+    id: nextId,
+    url,
+    asked: url,
+    arrived: null,
+    title: '',
+    spare,
+    navigation: 0,
+  };
   return { tabs: [...tabs, tab], current: nextId, nextId: nextId + 1 };
 }
 
@@ -57,6 +73,19 @@ export function withTabChange(open: BrowserTabs, id: number, change: TabChange):
     tab.id === id ? { ...tab, ...change, navigation: navigationAfter(tab, change) } : tab,
   );
   return { ...open, tabs };
+}
+
+/** What the page says of itself. */
+export function withPageState(open: BrowserTabs, id: number, state: WebTabState): BrowserTabs {
+  const { url, ...others } = state;
+  const tab = open.tabs.find(tab => tab.id === id);
+  if (url === BLANK || !tab) return withTabChange(open, id, others);
+  return withTabChange(open, id, { ...state, arrived: tab.arrived ?? url });
+}
+
+/** Whether the page of that address is still there. */
+export function shows({ url, asked, arrived }: BrowserTab, wanted: string): boolean {
+  return url === wanted || (asked === wanted && (arrived === null || arrived === url));
 }
 
 /** Counts that an address changed, or that a page began to load. */

@@ -86,10 +86,18 @@ test('a page that is asked for is shown where it is open, else in a new tab', as
   expect(ask('https://a.test/')).toBe('https://a.test/');
   expect(ask('http://LOCALHOST:3000')).toBe('agent');
   await expect.poll(() => browser.get().shown?.page).toBe(1);
-  expect(ask('https://a.test/')).toBe('https://a.test/');
-  expect(urls()).toEqual(['https://a.test/']);
+  // Its page has another name for where it is.
+  const told = (url: string) =>
+    window.webTabEvents.emit({ type: 'updated', id: 1, tab: { ...agentTab(url), title: '' } });
+  told('about:blank');
+  told('https://www.a.test/');
+  expect(ask('https://a.test/')).toBe('https://www.a.test/');
+  expect(urls()).toEqual(['https://www.a.test/']);
   expect(argumentsOf('webTabs.act')).toEqual([[1, { kind: 'reload' }]]);
   expect(app.store.get().ui.browserRequest).toBeNull();
+  told('https://www.a.test/else');
+  expect(ask('https://a.test/')).toBe('https://a.test/');
+  expect(urls()).toEqual(['https://www.a.test/else', 'https://a.test/']);
 });
 
 test('pages of the other computer’s own are seen in its agent’s tab only', async () => {

@@ -14,8 +14,10 @@ import {
   type BrowserTab,
   type BrowserTabs,
   shownTab,
+  shows,
   withNewTab,
   withoutTab,
+  withPageState,
   withTabChange,
 } from './browser-tabs.ts';
 import {
@@ -112,7 +114,7 @@ export class ChatBrowser {
     const url = normalizeAddress(text);
     const { shown } = this.#state;
     if (url === null || !shown || this.#isElsewhere(url)) return false;
-    this.#change(shown.id, { url, spare: false });
+    this.#change(shown.id, { url, asked: url, arrived: null, spare: false });
     if (shown.page === null) this.#openPage(shown.id, url);
     else this.#act(shown.page, { kind: 'navigate', url });
     return true;
@@ -140,7 +142,7 @@ export class ChatBrowser {
     this.#change(id, { page: null, loading: true, failure: undefined });
     const close = openWebPage(this.#deps.webTabs, url, {
       opened: page => this.#change(id, { page }),
-      changed: state => this.#change(id, state),
+      changed: state => this.#be(withPageState(this.#state.open, id, state)),
       ended: failure => {
         this.#pages.delete(id);
         this.#change(id, { page: null, loading: false, failure });
@@ -194,7 +196,7 @@ export class ChatBrowser {
     const { open, agent } = this.#state;
     const isOfAgent = agent.tab !== null && isSamePage(agent.tab.url, url);
     const isElsewhere = this.#deps.capabilities.controlled !== undefined && isLocalPageUrl(url);
-    const tab = open.tabs.find(tab => tab.url === url);
+    const tab = open.tabs.find(tab => shows(tab, url));
     if (agent.tab !== null && (isOfAgent || isElsewhere)) {
       this.select(AGENT_TAB);
     } else if (this.#isElsewhere(url)) {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { TextKey } from '../../../../src/application/texts/translator.ts';
 import { type ElementBox, pageElementTag } from '../../../../src/domain/browser/page-elements.ts';
 import { useApp } from '../../../app/app-context.tsx';
@@ -10,8 +10,16 @@ const RESULT_KEYS = {
   removed: 'browser.annotate.elementRemoved',
 } as const satisfies Record<string, TextKey>;
 
+export interface ElementPicker {
+  readonly picked: readonly ElementBox[];
+  readonly hover: ElementBox | null;
+  /** The pointer has moved there, or with null left the page. */
+  follow(point: Point | null): void;
+  pick(point: Point): Promise<void>;
+}
+
 /** Finds the element under the pointer, and takes it into the message or out of it again. */
-export function useElementPicker(page: AnnotatorPage, canPick: boolean) {
+export function useElementPicker(page: AnnotatorPage, canPick: boolean): ElementPicker {
   const { annotations, drafts, toasts } = useApp();
   const [picked, setPicked] = useState<readonly ElementBox[]>([]);
   const [hover, setHover] = useState<ElementBox | null>(null);
@@ -32,16 +40,14 @@ export function useElementPicker(page: AnnotatorPage, canPick: boolean) {
     };
   }, []);
 
-  const keepAttached = useEffectEvent(() => {
-    const attached = new Set(annotations.pageElementsInDraft().map(({ selector }) => selector));
-    setPicked(known =>
-      known.every(({ selector }) => attached.has(selector))
-        ? known
-        : known.filter(({ selector }) => attached.has(selector)),
-    );
-  });
   // The user may take an element out of the message where they write it.
-  useEffect(() => drafts.subscribe(() => keepAttached()), [drafts]);
+  useEffect(() => {
+    const keepAttached = () => {
+      const attached = new Set(annotations.pageElementsInDraft().map(({ selector }) => selector));
+      setPicked(known => known.filter(({ selector }) => attached.has(selector)));
+    };
+    return drafts.subscribe(keepAttached);
+  }, [drafts, annotations]);
 
   /** One question at a time: the newest place waits for the answer. */
   const ask = async () => {
@@ -58,6 +64,7 @@ export function useElementPicker(page: AnnotatorPage, canPick: boolean) {
   };
 
   const pick = async ([x, y]: Point) => {
+    if (!mayPick.current) return;
     const element = await page.element(x, y).catch(() => null);
     if (!mayPick.current || !isMounted.current) return;
     if (!element) return toasts.toastKey('browser.annotate.nothing');
@@ -77,8 +84,8 @@ export function useElementPicker(page: AnnotatorPage, canPick: boolean) {
     hover: canPick && !picked.some(({ selector }) => selector === hover?.selector) ? hover : null,
     follow(point: Point | null) {
       pointer.current = point;
-      if (point) void ask();
-      else setHover(null);
+      if (!point) setHover(null);
+      else if (canPick) void ask();
     },
     pick,
   };
