@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { chat, permission } from '../../../test/support/records/chat-records.ts';
+import { server } from '../../../test/support/records/server.ts';
 import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import type { Decision } from '../../domain/decisions/decisions.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
@@ -35,11 +36,7 @@ async function open() {
     sent: () => window.calls.filter(([method]) => /answer|dismiss|delegate/.test(method)),
     failure: () => store.get().ui.toast?.errorCode,
     connect: (status: 'connected' | 'connecting') =>
-      store.patch({
-        remoteConnections: [
-          { id: 's', name: 'Server', address: '', kind: 'opencode', status, error: null },
-        ],
-      }),
+      store.patch({ remoteConnections: [server({ id: 's', name: 'Server', status })] }),
   };
 }
 

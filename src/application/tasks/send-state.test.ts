@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { freeQuota, routerModel } from '../../../test/support/agent/router-model.ts';
+import { routerLink, server } from '../../../test/support/records/server.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { makeTranslator } from '../texts/translator.ts';
@@ -36,15 +37,8 @@ function unsupported(reason: string, fallback = false) {
   return { sandbox: { kind: 'unsupported', reason, fallback } } as const;
 }
 
-function server(fields: Partial<RemoteConnectionInfo> = {}): RemoteConnectionInfo {
-  const named = { id: 'own', name: 'Own', address: '', error: null };
-  return {
-    ...named,
-    kind: 'opencode',
-    status: 'connected',
-    router: { status: 'linked' },
-    ...fields,
-  };
+function linked(fields: Partial<RemoteConnectionInfo> = {}): RemoteConnectionInfo {
+  return server({ router: routerLink('linked'), ...fields });
 }
 
 /** Signed out and in debt: neither concerns a server. */
@@ -77,13 +71,13 @@ test.each<[string, Partial<SendInput>, SendBlockReason | undefined]>([
   ['a model without tools', { model: { ...PAID, tools: false } }, 'model'],
   ['a project that has moved', { historicalLocal: true, signedIn: false }, 'projectHome'],
   ['no place to run', { localPlace: false }, 'noPlace'],
-  ['a server that has the model', onServer(server()), undefined],
-  ["a server's model from elsewhere", onServer(server(), 'other/paid'), 'remote'],
+  ['a server that has the model', onServer(linked()), undefined],
+  ["a server's model from elsewhere", onServer(linked(), 'other/paid'), 'remote'],
   ['a server that is gone', onServer(undefined), 'remoteOffline'],
-  ['an unlinked server', onServer(server({ router: { status: 'expired' } })), 'remoteModels'],
+  ['an unlinked server', onServer(server({ router: routerLink('expired') })), 'remoteModels'],
   [
     'a managed server',
-    onServer(server({ kind: 'cloud', router: { status: 'expired' } })),
+    onServer(server({ kind: 'cloud', router: routerLink('expired') })),
     undefined,
   ],
 ])('sending with %s', (_, input, reason) => {
@@ -122,11 +116,11 @@ test.each<[Partial<SendInput>, 'en' | 'ru', string, string | undefined]>([
 
 test("places are listed with what keeps a task from them, and a project's home rules out the others", () => {
   const servers = [
-    server({ id: 'away', status: 'error' }),
-    server({ id: 'unlinked', router: { status: 'unlinked' } }),
-    server({ id: 'other' }),
-    server({ id: 'home' }),
-    server({ id: 'cloud', kind: 'cloud' }),
+    linked({ id: 'away', status: 'error' }),
+    server({ id: 'unlinked', router: routerLink('unlinked') }),
+    linked({ id: 'other' }),
+    linked({ id: 'home' }),
+    linked({ id: 'cloud', kind: 'cloud' }),
   ];
   const places = listPlaces(servers, { localPlace: true, home: { connectionId: 'home' } });
   expect(places.map(({ id, reason }) => `${id}: ${reason}`)).toEqual([

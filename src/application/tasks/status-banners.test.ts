@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { routerModel } from '../../../test/support/agent/router-model.ts';
 import { chat } from '../../../test/support/records/chat-records.ts';
+import { server } from '../../../test/support/records/server.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { type AppState, INITIAL_APP_STATE } from '../app/app-state.ts';
@@ -28,7 +29,7 @@ function inChat(fields: Partial<TaskSettings>): Partial<AppState> {
 function onServer(kind: RemoteConnectionInfo['kind']): Partial<AppState> {
   return {
     ...inChat({ executionTarget: { kind: 'remote', connectionId: 's', directory: '/work' } }),
-    remoteConnections: [{ id: 's', name: '', address: '', kind, status: 'connected', error: null }],
+    remoteConnections: [server({ id: 's', kind })],
   };
 }
 

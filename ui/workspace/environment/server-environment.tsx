@@ -10,6 +10,7 @@ import { EnvironmentPart, Facts, Note } from './environment-part.tsx';
 const ISOLATION_TEXTS = {
   firecracker: 'env.firecrackerName',
   bubblewrap: 'env.bubblewrapName',
+  unverified: 'project.home.sharedUid',
 } as const;
 
 export function ServerEnvironment({ place }: { readonly place: ActiveTaskPlace }) {
@@ -38,5 +39,5 @@ export function ServerEnvironment({ place }: { readonly place: ActiveTaskPlace }
 }
 
 function isolationText(connection: RemoteConnectionInfo | undefined) {
-  return connection?.isolation ? ISOLATION_TEXTS[connection.isolation] : 'project.home.sharedUid';
+  return ISOLATION_TEXTS[connection?.isolation ?? 'unverified'];
 }

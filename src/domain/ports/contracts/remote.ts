@@ -1,12 +1,79 @@
+import type { ExecutionTarget } from '../../../shared/remote-input-schema.ts';
 import type { ElementBox, PageElement } from '../../browser/page-elements.ts';
 import type {
   RemoteBrowserAction,
   RemoteBrowserView,
 } from '../../browser/remote-browser-schema.ts';
-import type { RemoteConnectionInfo } from '../../servers/remote-connections.ts';
+import type { AccountServer, CloudWorkspace } from '../../servers/account-servers.ts';
+import type { CloudImage, CloudQuote, CloudRegion } from '../../servers/cloud-records.ts';
+import type {
+  RemoteEnvironment,
+  RemoteModelEntry,
+  RemoteProjectEntry,
+} from '../../servers/environments.ts';
+import type {
+  RemoteConnectionInfo,
+  RemoteConnectionInput,
+  RemoteRouterState,
+} from '../../servers/remote-connections.ts';
+import type { RemoteCapabilities, RemoteServerInfo } from '../../servers/server-features.ts';
 
 export interface RemoteContract {
   list(): readonly RemoteConnectionInfo[];
+  /** Saves the server, and answers with how the first attempt to connect went. */
+  add(server: RemoteConnectionInput): RemoteConnectionInfo;
+  /** It is wanted at later starts too, until it is disconnected. */
+  connect(connectionId: string): RemoteConnectionInfo;
+  disconnect(connectionId: string): void;
+  /** Forgets the server here; nothing changes on it. */
+  remove(connectionId: string): void;
+
+  routerState(connectionId: string): RemoteRouterState;
+  /** Gives the server a key of its own, for which the user is asked in the browser. */
+  linkRouter(connectionId: string): RemoteRouterState;
+  /** The state is unchanged when the user doesn't want it after all. */
+  unlinkRouter(connectionId: string): RemoteRouterState;
+  refreshRouter(connectionId: string): RemoteRouterState;
+  cancelLinkRouter(connectionId: string): RemoteRouterState;
+
+  accountServers(): readonly AccountServer[];
+  importAccountServer(serverId: string): RemoteConnectionInfo;
+  /** False when the user doesn't want it after all. */
+  removeAccountServer(serverId: string): boolean;
+  /** Creates or wakes the account's one cloud workspace. */
+  ensureWorkspace(): CloudWorkspace;
+  workspace(): CloudWorkspace | null;
+  /** False when the user doesn't want it after all. */
+  removeWorkspace(workspaceId: string): boolean;
+
+  cloudRegions(): readonly CloudRegion[];
+  addCloud(regionId: string): RemoteConnectionInfo;
+  cloudImages(connectionId: string): readonly CloudImage[];
+  /** Budgets are whole millionths of a rouble. */
+  quoteCloud(
+    connectionId: string,
+    projectId: string,
+    taskMicros: number,
+    dailyMicros?: number,
+    preparedImageId?: string,
+    environmentId?: string,
+  ): CloudQuote;
+  approveCloudQuote(ref: string): void;
+
+  capabilities(connectionId: string, directory: string): RemoteCapabilities;
+  /** Null for a server that isn't connected directly. */
+  serverInfo(connectionId: string): RemoteServerInfo | null;
+  models(connectionId: string, directory: string): readonly RemoteModelEntry[];
+  projects(connectionId: string): readonly RemoteProjectEntry[];
+  /** Where a new task runs on the server; a project that has a home there is worked on there. */
+  defaultTarget(connectionId: string, projectPathOrId?: string): ExecutionTarget;
+  environments(connectionId: string): readonly RemoteEnvironment[];
+  stopEnvironment(
+    connectionId: string,
+    environmentId: string,
+    generation: number,
+  ): RemoteEnvironment;
+
   /** The browser of the chat's agent, which may be on a server or on another computer. */
   browserView(chatId: string): RemoteBrowserView;
   browserAction(chatId: string, action: RemoteBrowserAction): RemoteBrowserView;

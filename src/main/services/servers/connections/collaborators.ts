@@ -1,0 +1,83 @@
+/** What the connections need of the services that are built on them. */
+import type { RouterModel } from '../../../../domain/account/router-records.ts';
+import type { CloudImage, CloudQuote } from '../../../../domain/servers/cloud-records.ts';
+import type { RemoteRouterState } from '../../../../domain/servers/remote-connections.ts';
+import type { CloudGrantContext } from './credential.ts';
+
+/** Gives servers that are connected directly a router key of their own. */
+export interface RouterLink {
+  routerState(connectionId: string): Promise<RemoteRouterState>;
+  linkRouter(connectionId: string): Promise<RemoteRouterState>;
+  unlinkRouter(connectionId: string): Promise<RemoteRouterState>;
+  refreshRouter(connectionId: string): Promise<RemoteRouterState>;
+  /** Checks the link and changes nothing on the server. */
+  restoreRouter(connectionId: string): Promise<RemoteRouterState>;
+  cancelLinkRouter(connectionId: string): Promise<RemoteRouterState>;
+  /** Fails unless the engine that serves the directory really uses this router. */
+  verifyRuntime(connectionId: string, directory: string): Promise<void>;
+  /** The same list until it is replaced by a newer one. */
+  models(connectionId: string): readonly RouterModel[];
+  /** Fails with "remote-router-unlink-required" while it still holds a key for the server. */
+  forgetConnection(connectionId: string): void;
+  close(): void;
+}
+
+export interface ProjectLocation {
+  readonly projectId: string;
+  readonly directory: string;
+  readonly name: string;
+  readonly kind: 'workspace' | 'input';
+}
+
+export interface ProjectFiles {
+  list(connectionId: string): Promise<readonly ProjectLocation[]>;
+}
+
+/** The budget of one task in the managed cloud, in millionths of a rouble. */
+export interface CloudOptions {
+  readonly taskScopeId: string;
+  readonly taskMicros: number;
+  readonly dailyMicros?: number;
+  readonly preparedImageId?: string;
+}
+
+export interface CloudScope extends Omit<CloudOptions, 'taskScopeId'> {
+  readonly connectionId: string;
+  readonly projectId: string;
+  /** None yet for a new task. */
+  readonly taskScopeId?: string;
+}
+
+/** What the cloud wants to read in the request for an environment. */
+export interface CloudAllocation {
+  readonly taskScopeId: string;
+  readonly quoteId: string;
+  readonly profileId: string;
+  readonly cloudBudget: {
+    readonly currency: 'RUB';
+    readonly taskMicros: number;
+    readonly dailyMicros?: number;
+  };
+  readonly preparedImageId?: string;
+}
+
+/** Prices work in the managed cloud, and keeps it within the budgets that the user agreed to. */
+export interface CloudControl {
+  images(connectionId: string): Promise<readonly CloudImage[]>;
+  registerTask(connectionId: string, projectId: string, taskScopeId: string): void;
+  quote(scope: CloudScope): Promise<CloudQuote>;
+  approve(ref: string): void;
+  allocation(
+    scope: CloudScope & CloudOptions,
+    requestId: string,
+    sourceTaskScopeId?: string,
+  ): Promise<CloudAllocation>;
+  forgetConnection(connectionId: string): void;
+}
+
+export interface CloudGrant {
+  readonly token: string;
+  readonly expiresAt: number;
+}
+
+export type RenewCloudGrant = (context: CloudGrantContext) => Promise<CloudGrant>;
