@@ -55,6 +55,8 @@ function coreOf(services: Services): Core {
     onLoaded() {
       // Reads the whole program: the page's first questions come before that.
       setTimeout(() => services.hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
+      // Whose time has come begins to work at once, and that would hold up the window.
+      services.scheduler.start();
       services.updates.start().catch(error => log(`updates: ${messageOf(error)}`));
       // What was at work when the application was last ended still shows as working.
       if (store.unfinishedChats().length + interruptedUndos(store).length === 0) return;

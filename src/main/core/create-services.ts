@@ -20,6 +20,8 @@ import { createFiles } from './files/create-files.ts';
 import { createHostServices } from './host-services/create-host-services.ts';
 import type { Profile } from './open-profile.ts';
 import { createSandbox } from './sandbox/create-sandbox.ts';
+import { createScheduler } from './schedules/create-scheduler.ts';
+import { schedulesTools } from './schedules/schedules-tools.ts';
 import { createSettingsSaver } from './settings/settings-saver.ts';
 import { runCloseSteps } from './shutdown.ts';
 import { createSkills } from './skills/create-skills.ts';
@@ -93,6 +95,11 @@ export function createServices(profile: Profile) {
   // No project can live on a server yet.
   const gates = createGates({ ...base, remoteProjects: { prepare: async task => task } });
   const { taskEvents, ...chats } = createChats({ ...base, agent, gates, notifications });
+
+  const scheduler = createScheduler({ ...base, skills, gates, agent });
+  lifetime.add({ name: 'scheduler', close: () => scheduler.stop() });
+  hostServices.addTools(schedulesTools({ ...base, agent, scheduler }));
+
   const saveSettings = createSettingsSaver({ settings, gates, hostServices, connectors });
 
   return {
@@ -106,6 +113,7 @@ export function createServices(profile: Profile) {
     agentBrowser,
     gates,
     chats,
+    scheduler,
     connectors,
     memory,
     skills,

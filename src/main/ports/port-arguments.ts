@@ -21,6 +21,7 @@ import { MEMORY_ARGUMENTS } from './arguments/memory.ts';
 import { ONBOARDING_ARGUMENTS } from './arguments/onboarding.ts';
 import { REMOTE_ARGUMENTS } from './arguments/remote.ts';
 import { SANDBOX_ARGUMENTS } from './arguments/sandbox.ts';
+import { SCHEDULED_ARGUMENTS } from './arguments/scheduled.ts';
 import { SERVERS_ARGUMENTS } from './arguments/servers.ts';
 import { SETTINGS_ARGUMENTS } from './arguments/settings.ts';
 import { SKILLS_ARGUMENTS } from './arguments/skills.ts';
@@ -43,6 +44,7 @@ export const PORT_ARGUMENTS = {
   memory: MEMORY_ARGUMENTS,
   remote: REMOTE_ARGUMENTS,
   sandbox: SANDBOX_ARGUMENTS,
+  scheduled: SCHEDULED_ARGUMENTS,
   servers: SERVERS_ARGUMENTS,
   settings: SETTINGS_ARGUMENTS,
   skills: SKILLS_ARGUMENTS,

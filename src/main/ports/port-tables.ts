@@ -13,6 +13,7 @@ import { memoryMethods } from './families/memory.ts';
 import { onboardingMethods } from './families/onboarding.ts';
 import { remoteMethods } from './families/remote.ts';
 import { sandboxMethods } from './families/sandbox.ts';
+import { scheduledMethods } from './families/scheduled.ts';
 import { serversMethods } from './families/servers.ts';
 import { settingsMethods } from './families/settings.ts';
 import { skillsMethods } from './families/skills.ts';
@@ -40,6 +41,7 @@ export const PORT_TABLES: PortTables = {
   memory: memoryMethods,
   remote: remoteMethods,
   sandbox: sandboxMethods,
+  scheduled: scheduledMethods,
   servers: serversMethods,
   settings: settingsMethods,
   skills: skillsMethods,

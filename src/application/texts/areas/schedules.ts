@@ -146,6 +146,10 @@ export const SCHEDULES_TEXTS = areaTexts({
     ru: 'Войдите в Tarn, чтобы запустить задачу.',
     en: 'Sign in to Tarn to run this task.',
   },
+  'scheduled.error.interrupted': {
+    ru: 'Приложение закрылось, пока задача запускалась.',
+    en: 'The application ended while the task was starting.',
+  },
   'scheduled.remove.checking': {
     ru: 'Проверяем расписание на сервере…',
     en: 'Checking the schedule on the server…',

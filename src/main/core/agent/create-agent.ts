@@ -93,6 +93,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     memory: services.memory,
     skills: services.skills,
     documents: services.documents,
+    schedules: true,
     connectorGrants: services.connectors.grants,
     onTeardown: services.onTeardown,
     afterGeneration() {

@@ -17,8 +17,11 @@ export function createSkills({
   });
 }
 
-/** The digests of all versions that a chat will ask for again. */
-export function skillVersionsInUse(store: Pick<Store, 'listChats'>): ReadonlySet<string> {
-  const versions = store.listChats().map(({ settings }) => settings.tools.skillVersions ?? {});
+/** The digests of all versions that a chat or a scheduled task will ask for again. */
+export function skillVersionsInUse(
+  store: Pick<Store, 'listChats' | 'listScheduled'>,
+): ReadonlySet<string> {
+  const owners = [...store.listChats(), ...store.listScheduled()];
+  const versions = owners.map(({ settings }) => settings.tools.skillVersions ?? {});
   return new Set(versions.flatMap(Object.values));
 }

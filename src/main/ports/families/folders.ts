@@ -10,8 +10,10 @@ export function foldersMethods({
   grants,
   settings,
   agent,
+  scheduler,
 }: Pick<PortContext, 'grants' | 'settings'> & {
   readonly agent: Pick<PortContext['agent'], 'load'>;
+  readonly scheduler: Pick<PortContext['scheduler'], 'folderRevoked'>;
 }): PortHandlers<'folders'> {
   return {
     'folders.list': async () => [...grants.list()],
@@ -20,6 +22,7 @@ export function foldersMethods({
       const folder = resolve(hostPath(path));
       if (!grants.remove(folder)) return false;
       await (await agent.load()).revokeFolder(folder);
+      await scheduler.folderRevoked(folder);
       await settings.queued(() => {
         settings.change(settingsWithoutFolder(settings.doc, folder));
         // Tells the other windows.

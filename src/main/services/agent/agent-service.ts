@@ -116,8 +116,12 @@ export class AgentService {
     return this.#newChats.create(settings, requestId);
   }
 
-  createScheduledChat(settings: TaskSettings, title: string): ChatRecord {
-    return this.#newChats.createScheduled(settings, title);
+  createScheduledChat(
+    settings: TaskSettings,
+    title: string,
+    alsoStore: (chatId: string) => void,
+  ): ChatRecord {
+    return this.#newChats.createScheduled(settings, title, alsoStore);
   }
 
   duplicate(chatId: string): ChatRecord {

@@ -46,12 +46,19 @@ export class NewChats {
     return existing;
   }
 
-  /** Refused, with nothing stored, while another chat works in a different environment. */
-  createScheduled(settings: TaskSettings, title: string): ChatRecord {
+  /**
+   * Refused, with nothing stored, while another chat works in a different environment. What
+   * `alsoStore` writes lands together with the chat, or keeps it from being made.
+   */
+  createScheduled(
+    settings: TaskSettings,
+    title: string,
+    alsoStore: (chatId: string) => void,
+  ): ChatRecord {
     assertLocal(settings);
     const chat = { ...this.#newChat(settings), title, titleLabel: null };
     this.#environment.assertEnvironmentFor(chat);
-    return this.#store(chat);
+    return this.#store(chat, [], alsoStore);
   }
 
   /** A chat with the same settings and no conversation. */
@@ -118,12 +125,17 @@ export class NewChats {
     return { ...settings, modelId: known || implicitModelId(this.#context) };
   }
 
-  #store(chat: ChatRecord, messages: readonly MessageRecord[] = []): ChatRecord {
+  #store(
+    chat: ChatRecord,
+    messages: readonly MessageRecord[] = [],
+    alsoStore: (chatId: string) => void = () => {},
+  ): ChatRecord {
     const { options, events } = this.#context;
     const { store } = options;
     store.atomic(() => {
       store.putChat(chat, null);
       store.replaceMessages(chat.id, messages);
+      alsoStore(chat.id);
     });
     events.emit({ type: 'chat.updated', chat });
     events.emit({ type: 'messages.reset', chatId: chat.id, messages });

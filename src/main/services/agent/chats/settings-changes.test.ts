@@ -192,6 +192,7 @@ async function chatWith(script: Extract<ModelScript, (...args: never) => unknown
         grants,
         settings: createSettings(testPlatform().platform, store),
         agent: { load: async () => service },
+        scheduler: { folderRevoked: async () => {} },
       });
       return methods['folders.revoke'](folder);
     },

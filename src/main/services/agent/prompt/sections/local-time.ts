@@ -1,10 +1,6 @@
-/** Sweden writes dates as ISO does: 2026-01-31 09:05. */
+/** Sweden writes dates as ISO does: 2026-01-31. */
 const ISO_LIKE = 'sv-SE';
 
 export function localDay(now: number): string {
   return new Date(now).toLocaleDateString(ISO_LIKE);
-}
-
-export function localMoment(now: number): string {
-  return new Date(now).toLocaleString(ISO_LIKE, { dateStyle: 'short', timeStyle: 'short' });
 }

@@ -1,4 +1,4 @@
-import { localMoment } from './local-time.ts';
+import { localMoment } from '../../../../../domain/schedules/schedule-times.ts';
 
 /** How to plan tasks that the application starts by itself. */
 export function schedulesNote(now: number): string {
