@@ -34,8 +34,16 @@ export const VIEWS: { readonly [Name in AppView]?: View } = {
     Page: lazy(() => import('../decisions/inbox/decisions-page.tsx')),
     row: { label: 'nav.decisions', icon: 'split', useCount: usePendingDecisions, urgent: true },
   },
+  scheduled: {
+    Page: lazy(() => import('../schedules/scheduled-page.tsx')),
+    row: { label: 'nav.scheduled', icon: 'clock', useCount: useEnabledTasks },
+  },
   project: { Page: lazy(() => import('../projects/home/project-page.tsx')) },
 };
+
+function useEnabledTasks(): number {
+  return useStore(state => state.scheduledTasks.filter(({ enabled }) => enabled).length);
+}
 
 function usePendingDecisions(): number {
   return useStore(state => pendingDecisions(state).length);

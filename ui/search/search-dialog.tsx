@@ -1,4 +1,4 @@
-/** Finds chats and what was said in them, projects and decisions, from anywhere in the window. */
+/** Finds chats and what was said in them, projects, scheduled tasks and decisions, from anywhere in the window. */
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useState } from 'react';
 import type { SearchResult } from '../../src/application/search/rank-results.ts';
 import {
@@ -77,6 +77,7 @@ function SearchDialog() {
   const openTarget = (target: SearchTarget) => {
     if (target.kind === 'project') return app.projects.openProject(target.path);
     if (target.kind === 'decision') return app.showView('decisions', target.id);
+    if (target.kind === 'scheduled') return app.showView('scheduled', target.id);
     const { chatId, messageId } = target;
     if (messageId === undefined) app.chats.selectChat(chatId);
     else app.search.jumpToMessage(chatId, messageId);

@@ -13,6 +13,7 @@ import type { IconName } from '../kit/icon-paths.ts';
 const KIND_ICONS: Readonly<Record<SearchKind, IconName>> = {
   chat: 'list',
   project: 'folder',
+  scheduled: 'clock',
   decision: 'split',
 };
 

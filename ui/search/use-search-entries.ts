@@ -9,12 +9,21 @@ export function useSearchEntries() {
   const t = useT();
   const chats = useStore(state => state.chats);
   const settings = useStore(state => state.settings);
+  const scheduledTasks = useStore(state => state.scheduledTasks);
   const decisions = useStore(state => state.decisions);
   const decisionsHeld = useStore(state => state.decisionsHeld);
   const remoteConnections = useStore(state => state.remoteConnections);
   const entries = useMemo(
-    () => searchEntries(t, { chats, settings, decisions, decisionsHeld, remoteConnections }),
-    [t, chats, settings, decisions, decisionsHeld, remoteConnections],
+    () =>
+      searchEntries(t, {
+        chats,
+        settings,
+        scheduledTasks,
+        decisions,
+        decisionsHeld,
+        remoteConnections,
+      }),
+    [t, chats, settings, scheduledTasks, decisions, decisionsHeld, remoteConnections],
   );
   const places = useMemo<readonly SelectOption<string>[]>(() => {
     const others = new Map(entries.flatMap(({ place }) => (place ? [[place.id, place]] : [])));

@@ -4,6 +4,7 @@ import { isListed } from '../../domain/chats/chat-rules.ts';
 import { isUntitled } from '../../domain/chats/chat-titles.ts';
 import type { Decision } from '../../domain/decisions/decisions.ts';
 import { lastSegment } from '../../domain/files/file-names.ts';
+import type { ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
 import type { MessageSearchHit } from '../../domain/search/message-search.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import type { AppState } from '../app/app-state.ts';
@@ -14,12 +15,15 @@ import { serverDisplayName, serverKind } from '../servers/server-names.ts';
 import { chatTitleText } from '../texts/title-texts.ts';
 import type { Translator } from '../texts/translator.ts';
 
-export const SEARCH_KINDS = ['chat', 'project', 'decision'] as const;
+const SCHEDULED_DETAIL_MAX = 120;
+
+export const SEARCH_KINDS = ['chat', 'project', 'scheduled', 'decision'] as const;
 export type SearchKind = (typeof SEARCH_KINDS)[number];
 
 export type SearchTarget =
   | { readonly kind: 'chat'; readonly chatId: string; readonly messageId?: string }
   | { readonly kind: 'project'; readonly path: string }
+  | { readonly kind: 'scheduled'; readonly id: string }
   | { readonly kind: 'decision'; readonly id: string };
 
 /** Where something is, when that isn't this computer. */
@@ -51,7 +55,7 @@ export interface SearchCorpus {
 
 type Searched = Pick<
   AppState,
-  'chats' | 'settings' | 'decisions' | 'decisionsHeld' | 'remoteConnections'
+  'chats' | 'settings' | 'scheduledTasks' | 'decisions' | 'decisionsHeld' | 'remoteConnections'
 >;
 
 export function searchEntries(t: Translator, state: Searched): readonly SearchEntry[] {
@@ -63,6 +67,7 @@ export function searchEntries(t: Translator, state: Searched): readonly SearchEn
     ...deriveProjects(chats, settings.projects, settings.chatProjects).map(project =>
       projectEntry(project, places),
     ),
+    ...state.scheduledTasks.map(scheduledEntry),
     ...pendingDecisions(state).map(decision => decisionEntry(t, decision, places)),
   ];
 }
@@ -108,6 +113,20 @@ function projectEntry(project: ProjectEntry, places: Places): SearchEntry {
     place: remote ? serverPlace(places, remote.connectionId) : null,
     updatedAt,
     target: { kind: 'project', path },
+  };
+}
+
+function scheduledEntry({ id, name, prompt, updatedAt }: ScheduledTask): SearchEntry {
+  return {
+    id: `scheduled:${id}`,
+    kind: 'scheduled',
+    title: name,
+    names: [name],
+    body: prompt,
+    detail: prompt.replaceAll(/\s+/g, ' ').slice(0, SCHEDULED_DETAIL_MAX),
+    place: null,
+    updatedAt,
+    target: { kind: 'scheduled', id },
   };
 }
 
