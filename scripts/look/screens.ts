@@ -10,6 +10,7 @@ import {
 import { askedQuestion, finishedTask, runningCommand, runningTask } from './first-task.ts';
 import { keepManyChats } from './many-chats.ts';
 import { ONBOARDING_SCREENS } from './onboarding-screens.ts';
+import { SCHEDULE_SCREENS } from './schedule-screens.ts';
 import { opensSettings, SETTINGS_SCREENS } from './settings-screens.ts';
 import type { Road, Screen, Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
@@ -43,6 +44,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-question', open: askedQuestion },
   { name: 'chat-activity', open: runningCommand },
   { name: 'decisions', open: inTurn(askedQuestion, presses('nav.decisions')) },
+  ...SCHEDULE_SCREENS,
   { name: 'chat-done', open: finishedTask },
   ...UNDO_SCREENS,
   ...WORKSPACE_SCREENS,
