@@ -54,6 +54,8 @@ export function ScheduleEditorDialog({ task, onClose }: ScheduleEditorDialogProp
     if (!busy) onClose();
   };
   const save = async (event: FormEvent) => {
+    // The dialogs of the agent's settings have forms of their own, which are heard here too.
+    if (event.target !== event.currentTarget) return;
     event.preventDefault();
     if (!canSave) return;
     setBusy(true);
