@@ -84,3 +84,18 @@ test('several tasks are paused together and go on together, without those that l
   await expect.poll(() => row('a').getByRole('switch').getAttribute('aria-checked')).toBe('true');
   expect(await row('c').innerText()).toContain('paused');
 });
+
+test('a task that a search has found is brought into view', async () => {
+  const tasks = Array.from({ length: 30 }, (_, i) => scheduledTask(`task ${i}`));
+  const { page, row } = await openSchedules(...tasks);
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('task 29\n');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('task 29');
+  await page.waitForFunction(
+    element => {
+      const { top, bottom } = element?.getBoundingClientRect() ?? { top: -1, bottom: 0 };
+      return top >= 0 && bottom <= innerHeight;
+    },
+    await row('task 29').elementHandle(),
+  );
+});

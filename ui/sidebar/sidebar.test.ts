@@ -72,6 +72,7 @@ test('the arrows pass over heads and secondary buttons, and stop at the ends', a
     ['ArrowDown', 'Search'],
     ['ArrowDown', 'All chats'],
     ['ArrowDown', 'Decisions'],
+    ['ArrowDown', 'Scheduled'],
     ['ArrowDown', 'site'],
     ['ArrowDown', 'a'],
     ['ArrowDown', 'b'],
