@@ -15,6 +15,8 @@ test('what the user writes down for the agent is kept as the settings close, and
   const { hands } = app;
   await hands.press('Control+,');
   await hands.click('Память и инструкции');
+  // What comes late moves the field away from under the hand.
+  await app.see('Заметок пока нет.');
   await hands.click({ css: '.memory-new input' });
   await hands.type('sales.md');
   await app.see({ css: '.memory-new button:not([disabled])' });
