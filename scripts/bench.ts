@@ -23,6 +23,7 @@ import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { repositoryStatus } from './benchmarks/repository-status.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
+import { runNow } from './benchmarks/schedules.ts';
 import { openArchive, openSettings } from './benchmarks/settings.ts';
 import { handOutSkills } from './benchmarks/skills.ts';
 import { nextSnapshot } from './benchmarks/snapshots.ts';
@@ -55,6 +56,7 @@ const benchmarks: readonly Benchmark[] = [
   firstWords,
   longAnswerWork,
   longAnswerDelay,
+  runNow,
   sandboxedStart,
   sandboxedCommand,
   typicalKey,

@@ -28,6 +28,7 @@ export function createScheduler(services: SchedulerServices): SchedulerService {
     isBusy: isEnvironmentBusy,
     prepareSettings,
     run,
+    closing,
     emit: event => send({ port: 'scheduled', event }),
     log,
   });

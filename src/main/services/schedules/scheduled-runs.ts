@@ -29,6 +29,8 @@ export interface ScheduledRunsOptions {
    * that stores the chat: there is none when it fails.
    */
   readonly run: (task: ScheduledTask, claim: (chatId: string) => void) => Promise<string>;
+  /** Whether the application ends, and the agents with it. */
+  readonly closing: () => boolean;
   readonly emit: (event: ScheduledEvent) => void;
   readonly log: (text: string) => void;
   readonly now: () => number;
@@ -100,9 +102,10 @@ export class ScheduledRuns {
 
   /** Passes on what somebody waits to hear. */
   #failed(start: Start, error: unknown, begun: number): void {
-    if (error instanceof TaskChanged) return;
-    const { isBusy, log, now } = this.#options;
+    const { isBusy, closing, log, now } = this.#options;
     const { task, isManual } = start;
+    // What is stored by now is what the next start has to find.
+    if (error instanceof TaskChanged || (closing() && !isManual)) return;
     const reason = redactSecrets(messageOf(error));
     const run = { at: now(), chatId: null, error: reason };
     const busySince = task.busySince ?? begun;

@@ -28,18 +28,24 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const DONE = [{ status: 'done', chatId: 'chat_1' }];
+const INTERRUPTED = [{ status: 'error', error: 'scheduled-run-interrupted', chatId: 'cut off' }];
+
 test.each([
-  ['before its chat is stored comes again', false, 2, [{ status: 'done', chatId: 'chat_1' }]],
-  ['later is on record', true, 1, [{ status: 'error', error: 'scheduled-run-interrupted' }]],
-])('a run that the end of the application cuts off %s', async (_, isClaimed, starts, lastRuns) => {
-  const { scheduler, store, run, open, later } = scheduling();
+  ['a kill before its chat is stored comes again', false, false, DONE],
+  ['a kill later is on record', false, true, INTERRUPTED],
+  ['a quit before its chat is stored comes again', true, false, DONE],
+  ['a quit later is on record', true, true, INTERRUPTED],
+])('a run cut off by %s', async (_, isQuit, isClaimed, lastRuns) => {
+  const { scheduler, store, application, run, open, later } = scheduling();
   const { id, nextRunAt } = await scheduler.create({
     ...TASK,
     schedule: { kind: 'once', at: in1h() },
   });
+  const end = Promise.withResolvers<string>();
   run.mockImplementationOnce((_task, claim) => {
-    if (isClaimed) claim('chat_1');
-    return new Promise(() => {});
+    if (isClaimed) claim('cut off');
+    return end.promise;
   });
   scheduler.start();
   await later(HOUR);
@@ -47,9 +53,14 @@ test.each([
   expect(scheduler.list()).toMatchObject([{ lastRuns: [] }]);
   expect(nextRunAt).toBe(Date.now());
 
+  application.isClosing = true;
+  scheduler.stop();
+  if (isQuit) end.reject(new Error('application-closing'));
+  await later(0);
+  application.isClosing = false;
   open().start();
   await later(HOUR);
-  expect(run).toHaveBeenCalledTimes(starts);
+  expect(run).toHaveBeenCalledTimes(isClaimed ? 1 : 2);
   expect(store.getScheduled(id)).toMatchObject({ nextRunAt: null, lastRuns });
 });
 
@@ -75,14 +86,14 @@ test('a run waits half an hour for other tasks, also over a restart, and is then
 });
 
 test('whoever is signed out misses one run at most, and none is started twice', async () => {
-  const { scheduler, run, account, later } = scheduling();
+  const { scheduler, run, application, later } = scheduling();
   const { id } = await scheduler.create(TASK);
-  account.isSignedIn = false;
+  application.isSignedIn = false;
   scheduler.start();
   await later(5 * HOUR);
   await expect(scheduler.runNow(id)).rejects.toThrow('scheduled-sign-in-required');
   expect(run).not.toHaveBeenCalled();
-  account.isSignedIn = true;
+  application.isSignedIn = true;
   const started = Promise.withResolvers<string>();
   run.mockReturnValue(started.promise);
   await later(10 * MINUTE);
@@ -186,7 +197,7 @@ function in1h(): number {
 /** A scheduler whose runs only get a chat. `open` starts the application anew on the same data. */
 function scheduling() {
   const { store } = openedStore();
-  const account = { isSignedIn: true };
+  const application = { isSignedIn: true, isClosing: false };
   const granted = new Set(['/work/plans', '/home']);
   const events: ScheduledEvent[] = [];
   let chats = 0;
@@ -199,7 +210,8 @@ function scheduling() {
   const open = () => {
     const scheduler = new SchedulerService({
       store,
-      canRun: () => account.isSignedIn,
+      canRun: () => application.isSignedIn,
+      closing: () => application.isClosing,
       isBusy: error => error instanceof Busy,
       prepareSettings: async settings => ({
         ...settings,
@@ -213,5 +225,5 @@ function scheduling() {
     return scheduler;
   };
   const later = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-  return { scheduler: open(), store, account, granted, events, run, open, later };
+  return { scheduler: open(), store, application, granted, events, run, open, later };
 }
