@@ -175,6 +175,13 @@ export class ChromiumShell implements BrowsingShell {
   guestPartition(options: GuestPartitionOptions): GuestPartition {
     this.#guests ??= new GuestPartitions({
       addresses: this.#addresses,
+      dialogs: {
+        accept: 'OK',
+        cancel: this.locale.startsWith('ru') ? 'Отмена' : 'Cancel',
+        messageBox: (box, owner) => this.messageBox(box, owner),
+        askText: (question, owner) => this.askText(question, owner),
+        openDialog: (wanted, owner) => this.openDialog(wanted, owner),
+      },
       program: () => this.#program,
       folder: join(this.#dataFolder, 'guests'),
       locale: this.locale,

@@ -1,6 +1,7 @@
 /** A window of the application: one page of the browser in a window of its own. */
 import { Emitter } from '../../shared/emitter.ts';
 import { messageOf } from '../../shared/unknown-values.ts';
+import type { GuestChange, GuestInput } from '../page/guest-messages.ts';
 import type { FramePlace } from '../page/messages.ts';
 import {
   PageLoadError,
@@ -26,7 +27,7 @@ import { reportPageErrors } from './page-reports.ts';
 import { setPageTheme } from './page-theme.ts';
 import type { ProtocolEvents } from './protocol.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
-import { TextMenu } from './text-menu.ts';
+import { editText, TextMenu } from './text-menu.ts';
 import type { WindowPlace } from './window-place.ts';
 import { BRIDGE_WORLD, installInFrames } from './window-scripts.ts';
 
@@ -59,6 +60,7 @@ export class ChromiumWindow implements ShellWindow {
   readonly #textMenu: TextMenu;
   readonly #loader: PageLoader;
   readonly #preparation: PagePreparation;
+  readonly #guests = new Map<number, (input: GuestInput) => void>();
   #ready = false;
   #closed = false;
   /** Somebody wanted it closed. */
@@ -75,8 +77,9 @@ export class ChromiumWindow implements ShellWindow {
     this.#bridge = new PageBridge(session, this.#frames, surroundings.server, call =>
       this.#hear(call),
     );
-    this.#textMenu = new TextMenu(session, parts.spelling, options.textMenu, word =>
-      this.#bridge.send({ kind: 'replace-word', word }),
+    this.#textMenu = this.textMenuFor(
+      command => editText(session, command),
+      word => this.#bridge.send({ kind: 'replace-word', word }),
     );
     this.#loader = new PageLoader(session);
     this.#preparation = new PagePreparation(surroundings, browser, page, options);
@@ -182,6 +185,22 @@ export class ChromiumWindow implements ShellWindow {
     this.#onEnd();
   }
 
+  /** The window's menu of texts, for one that may lie in another page. */
+  textMenuFor(edit: (command: string) => void, replace: (word: string) => void): TextMenu {
+    const { spelling, options } = this.#parts;
+    return new TextMenu(edit, spelling, options.textMenu, replace);
+  }
+
+  /** Draws a guest page; `hear` is told what the user does to it there. */
+  showGuest(guest: number, hear: (input: GuestInput) => void): (change: GuestChange) => void {
+    this.#guests.set(guest, hear);
+    return change => {
+      if (this.#closed) return;
+      this.#bridge.send({ kind: 'guest', guest, change });
+      if (change.type === 'gone') this.#guests.delete(guest);
+    };
+  }
+
   setTheme(theme: Theme): void {
     setPageTheme(this.devtools, theme);
   }
@@ -247,6 +266,8 @@ export class ChromiumWindow implements ShellWindow {
         return this.#textMenu.open(message.place);
       case 'choose':
         return this.#textMenu.choose(message.entry);
+      case 'guest':
+        return frame.main && this.#guests.get(message.guest)?.(message.input);
       case 'keys':
         return this.#parts.onKeys(this, message.keys);
     }

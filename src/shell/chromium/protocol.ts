@@ -1,3 +1,5 @@
+import type { GuestKey, GuestPointer } from '../page/guest-messages.ts';
+
 /** The words of the browser's debugging protocol that the shell uses: parameters and answer. */
 export interface ProtocolCommands {
   'Browser.close': [undefined, unknown];
@@ -18,7 +20,10 @@ export interface ProtocolCommands {
     unknown,
   ];
   'DOM.getFileInfo': [{ objectId: string }, { path: string }];
-  'DOM.setFileInputFiles': [{ files: readonly string[]; objectId: string }, unknown];
+  'DOM.setFileInputFiles': [
+    { files: readonly string[]; objectId?: string; backendNodeId?: number },
+    unknown,
+  ];
   'Emulation.setDefaultBackgroundColorOverride': [{ color: ProtocolColor }, unknown];
   'Emulation.setEmulatedMedia': [{ features: readonly MediaFeature[] }, unknown];
   'Fetch.enable': [{ patterns: readonly FetchPattern[]; handleAuthRequests?: boolean }, unknown];
@@ -30,10 +35,14 @@ export interface ProtocolCommands {
   'Fetch.getResponseBody': [{ requestId: string }, { body: string; base64Encoded: boolean }];
   'Fetch.fulfillRequest': [FetchAnswer, unknown];
   'Fetch.failRequest': [{ requestId: string; errorReason: FailureReason }, unknown];
-  'Input.dispatchKeyEvent': [
-    { type: 'rawKeyDown' | 'keyUp'; commands?: readonly string[] },
+  'Emulation.setFocusEmulationEnabled': [{ enabled: boolean }, unknown];
+  'Input.dispatchKeyEvent': [Partial<GuestKey> & { commands?: readonly string[] }, unknown];
+  'Input.dispatchMouseEvent': [GuestPointer, unknown];
+  'Input.imeSetComposition': [
+    { text: string; selectionStart: number; selectionEnd: number },
     unknown,
   ];
+  'Input.insertText': [{ text: string }, unknown];
   'Log.enable': [undefined, unknown];
   'Page.addScriptToEvaluateOnNewDocument': [
     { source: string; worldName?: string; runImmediately?: boolean },
@@ -50,10 +59,14 @@ export interface ProtocolCommands {
     undefined,
     { currentIndex: number; entries: readonly { id: number; url: string }[] },
   ];
-  'Page.handleJavaScriptDialog': [{ accept: boolean }, unknown];
+  'Page.handleJavaScriptDialog': [{ accept: boolean; promptText?: string }, unknown];
   'Page.navigate': [{ url: string }, { errorText?: string; loaderId?: string }];
   'Page.navigateToHistoryEntry': [{ entryId: number }, unknown];
   'Page.reload': [undefined, unknown];
+  'Page.screencastFrameAck': [{ sessionId: number }, unknown];
+  'Page.setInterceptFileChooserDialog': [{ enabled: boolean }, unknown];
+  'Page.startScreencast': [{ format: 'jpeg' | 'png'; quality?: number }, unknown];
+  'Page.stopScreencast': [undefined, unknown];
   'Page.stopLoading': [undefined, unknown];
   'Page.resetNavigationHistory': [undefined, unknown];
   'Page.setLifecycleEventsEnabled': [{ enabled: boolean }, unknown];
@@ -142,9 +155,21 @@ export interface ProtocolEvents {
   'Page.frameStartedLoading': { frameId: string };
   'Page.frameStartedNavigating': { frameId: string; url: string; navigationType: string };
   'Page.frameStoppedLoading': { frameId: string };
-  'Page.javascriptDialogOpening': { type: string; hasBrowserHandler: boolean };
+  'Page.fileChooserOpened': { mode: 'selectSingle' | 'selectMultiple'; backendNodeId?: number };
+  'Page.javascriptDialogOpening': {
+    type: string;
+    hasBrowserHandler: boolean;
+    url: string;
+    message: string;
+    defaultPrompt?: string;
+  };
   'Page.lifecycleEvent': { frameId: string; loaderId: string; name: string };
   'Page.navigatedWithinDocument': { frameId: string; url: string };
+  'Page.screencastFrame': {
+    data: string;
+    sessionId: number;
+    metadata: { deviceWidth: number; deviceHeight: number };
+  };
   'Page.windowOpen': { url: string };
   'Runtime.bindingCalled': { name: string; payload: string; executionContextId: number };
   'Runtime.consoleAPICalled': { type: string; args: readonly RemoteObject[] };

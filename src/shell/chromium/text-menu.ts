@@ -1,6 +1,6 @@
 /** What the menu of a text offers, and what its entries do. */
 import type { EditAction, MenuItem } from '../menu.ts';
-import type { ClickedText, DrawnItem } from '../page/messages.ts';
+import type { ClickedText, DrawnItem } from '../page/drawn-menu.ts';
 import type { WindowOptions } from '../shell.ts';
 import type { Spelling } from '../system/spelling/spelling.ts';
 import type { TextActions, TextPlace } from '../text-place.ts';
@@ -19,20 +19,21 @@ const EDITING: Readonly<Record<Exclude<EditAction, 'check-spelling'>, string>> =
 };
 
 export class TextMenu {
-  readonly #page: ProtocolSession;
+  readonly #edit: (command: string) => void;
   readonly #spelling: Spelling;
   readonly #template: WindowOptions['textMenu'];
   readonly #actions: TextActions;
   #items: readonly MenuItem[] = [];
   #clicks = 0;
 
+  /** `edit` does to the text what the browser knows under a name. */
   constructor(
-    page: ProtocolSession,
+    edit: (command: string) => void,
     spelling: Spelling,
     template: WindowOptions['textMenu'],
     replace: (word: string) => void,
   ) {
-    this.#page = page;
+    this.#edit = edit;
     this.#spelling = spelling;
     this.#template = template;
     this.#actions = {
@@ -71,10 +72,10 @@ export class TextMenu {
     if (item.action === 'check-spelling') this.#spelling.on = !this.#spelling.on;
     else if (item.action in EDITING) this.#edit(EDITING[item.action as keyof typeof EDITING]);
   }
+}
 
-  /** As if a key was pressed that means this. */
-  #edit(command: string): void {
-    this.#page.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
-    this.#page.tell('Input.dispatchKeyEvent', { type: 'keyUp' });
-  }
+/** As if a key was pressed that means this. */
+export function editText(page: ProtocolSession, command: string): void {
+  page.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+  page.tell('Input.dispatchKeyEvent', { type: 'keyUp' });
 }

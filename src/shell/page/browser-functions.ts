@@ -36,7 +36,8 @@ export function silenceBrowser(onKeys: (event: KeyboardEvent) => void = () => {}
 const TEXT_KEYS = /^([abcivxyz]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter| )$/;
 const SHIFTED_TEXT_KEYS = /^([vz]|Arrow.*|Home|End)$/;
 
-function isBrowserKey(event: KeyboardEvent): boolean {
+/** Whether people mean the browser, or the application in its place, and not a text. */
+export function isBrowserKey(event: KeyboardEvent): boolean {
   const { ctrlKey, metaKey, altKey, shiftKey } = event;
   const key = shortcutKey(event);
   if (/^F\d+$/.test(key)) return !altKey;

@@ -1,5 +1,5 @@
 /** What a page has at the place of a click: its text, and whether that can be changed. */
-import type { ClickedText } from './messages.ts';
+import type { ClickedText } from './drawn-menu.ts';
 
 /** A word that can be changed, and the way to do that. */
 export interface ClickedWord {

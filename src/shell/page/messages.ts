@@ -1,5 +1,6 @@
 import type { Rectangle } from '../shell.ts';
-import type { TextPlace } from '../text-place.ts';
+import type { ClickedText } from './drawn-menu.ts';
+import type { GuestChange, GuestInput } from './guest-messages.ts';
 
 /** What a bridge and the shell say to each other, over a road that the page cannot use. */
 export type BridgeMessage =
@@ -18,6 +19,8 @@ export type BridgeMessage =
   | { readonly kind: 'menu'; readonly id: number; readonly place: ClickedText }
   /** Where is the pointer on the screen? */
   | { readonly kind: 'pointer'; readonly id: number }
+  /** Something was done to a guest page that the window shows. */
+  | { readonly kind: 'guest'; readonly guest: number; readonly input: GuestInput }
   | PageWish;
 
 /** What a page asks of its window; the application decides. */
@@ -29,19 +32,6 @@ export type PageWish =
   | { readonly kind: 'choose'; readonly entry: number }
   /** Keys that nobody in the page has a use for; the menu may. */
   | { readonly kind: 'keys'; readonly keys: string };
-
-/** As far as a page can tell it. */
-export interface ClickedText extends Omit<TextPlace, 'misspelled' | 'checksSpelling'> {
-  /** The word under the pointer, where it can be changed. */
-  readonly word: string | undefined;
-}
-
-/** An entry of a menu as it is drawn; null is a line. */
-export type DrawnItem = {
-  readonly label: string;
-  readonly enabled: boolean;
-  readonly checked: boolean | undefined;
-} | null;
 
 export interface Point {
   readonly x: number;
@@ -61,7 +51,14 @@ export type ShellMessage =
   /** In place of the word whose menu was opened last. */
   | { readonly kind: 'replace-word'; readonly word: string }
   | { readonly kind: 'send'; readonly channel: string; readonly payload: unknown }
+  | GuestMessage
   | { readonly kind: 'failure'; readonly id: number; readonly message: string };
+
+export interface GuestMessage {
+  readonly kind: 'guest';
+  readonly guest: number;
+  readonly change: GuestChange;
+}
 
 /** The functions that the browser gives to the bridge's world. */
 export const SHELL_FUNCTIONS = {

@@ -1,6 +1,7 @@
 /** Runs in every frame of the application's pages, in the bridge's world and before the bridge. */
 import type { PageHost } from '../../shared/page-host.ts';
 import { silenceBrowser } from './browser-functions.ts';
+import { showGuests } from './guest-views.ts';
 import type { HostSettings, PageWish } from './messages.ts';
 import { catchNewWindows } from './new-windows.ts';
 import { unpack } from './packing.ts';
@@ -34,6 +35,7 @@ silenceBrowser(event => {
 });
 zoomWithWheel(closer => pressed(closer ? 'Mod+=' : 'Mod+-'));
 if (self === top) {
+  showGuests(line, menuStyle);
   keepPage();
   if (minimumSize) {
     replaceFrame({

@@ -2,15 +2,9 @@
 import { Emitter } from '../../shared/emitter.ts';
 import { SerialQueue } from '../../shared/serial-queue.ts';
 import type { Rectangle } from '../shell.ts';
+import type { ClickedText, DrawnItem } from './drawn-menu.ts';
 import { type ParcelService, seal, unseal } from './envelope.ts';
-import type {
-  BridgeMessage,
-  ClickedText,
-  DrawnItem,
-  FramePlace,
-  Point,
-  ShellMessage,
-} from './messages.ts';
+import type { BridgeMessage, FramePlace, GuestMessage, Point, ShellMessage } from './messages.ts';
 import { type Packed, pack, unpack } from './packing.ts';
 
 declare global {
@@ -26,6 +20,8 @@ export class ShellLine {
   readonly maximized = new Emitter<boolean>(reportError);
   /** Words that take the place of misspelled ones. */
   readonly replacements = new Emitter<string>(reportError);
+  /** What becomes of guest pages that this window shows. */
+  readonly guests = new Emitter<GuestMessage>(reportError);
   readonly #parcels: ParcelService | undefined;
   readonly #order = new SerialQueue<'out' | 'in'>();
   readonly #listeners = new Map<string, Emitter<unknown>>();
@@ -112,6 +108,9 @@ export class ShellLine {
         break;
       case 'replace-word':
         this.replacements.emit(message.word);
+        break;
+      case 'guest':
+        this.guests.emit(message);
         break;
       case 'failure':
         this.#asked.get(message.id)?.reject(new Error(message.message));

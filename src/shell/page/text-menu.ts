@@ -3,7 +3,7 @@
  * with menus of the system: keys reach the menu before the page.
  */
 import { type ClickedWord, clickedText } from './clicked-text.ts';
-import type { DrawnItem } from './messages.ts';
+import type { DrawnItem } from './drawn-menu.ts';
 import type { ShellLine } from './shell-line.ts';
 
 const MARGIN = 8;
@@ -30,9 +30,9 @@ export function offerTextMenu(line: ShellLine, style: string): void {
 }
 
 /** Gives the function that closes it. */
-function openMenu(
+export function openMenu(
   items: readonly DrawnItem[],
-  { clientX, clientY }: MouseEvent,
+  { clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>,
   style: string,
   choose: (entry: number) => void,
 ): () => void {

@@ -1,8 +1,9 @@
 /** A running browser for guest pages. It lets none of them go anywhere, or open more, by itself. */
 import { BrowserProcess } from '../browser-process.ts';
-import type { FailureReason, PausedRequest } from '../protocol.ts';
+import type { FailureReason, PausedRequest, ProtocolCommands } from '../protocol.ts';
 import type { ProtocolSession } from '../protocol-connection.ts';
 import { type GuestLaunch, guestArguments } from './guest-arguments.ts';
+import { GuestClipboard } from './guest-clipboard.ts';
 import type { GuestGate } from './guest-gate.ts';
 
 /** What the browser asks about one of its pages. */
@@ -26,6 +27,9 @@ export class GuestBrowser {
   readonly protocol: ProtocolSession;
   /** Settles when the browser is gone, for whatever reason. */
   readonly ended: Promise<Error>;
+  readonly clipboard = new GuestClipboard(() => this.#openHelper());
+  /** How many pixels of the screen make one of its pages. */
+  readonly scale: number;
   readonly #process: BrowserProcess;
   /** Those of all pages; whoever opens one may come before or after its session. */
   readonly #sessions = new Map<string, PromiseWithResolvers<ProtocolSession>>();
@@ -38,6 +42,7 @@ export class GuestBrowser {
   constructor(program: string, launch: GuestLaunch) {
     this.#process = new BrowserProcess(program, guestArguments(launch));
     this.protocol = this.#process.connection.browser;
+    this.scale = launch.scale;
     this.ended = this.#process.ended;
     void this.ended.then(() => {
       this.#running = false;
@@ -57,8 +62,17 @@ export class GuestBrowser {
 
   /** An empty page that stands still until it is told to run. */
   async openPage(browserContextId: string | undefined): Promise<OpenedPage> {
-    const page = { url: 'about:blank', newWindow: true, browserContextId };
-    const created = this.protocol.send('Target.createTarget', page);
+    return this.#open({ newWindow: true, browserContextId });
+  }
+
+  async #openHelper(): Promise<ProtocolSession> {
+    const { session } = await this.#open({ hidden: true });
+    await session.send('Runtime.runIfWaitingForDebugger');
+    return session;
+  }
+
+  async #open(kind: Partial<ProtocolCommands['Target.createTarget'][0]>): Promise<OpenedPage> {
+    const created = this.protocol.send('Target.createTarget', { url: 'about:blank', ...kind });
     const known = created.then(({ targetId }) => this.#own.add(targetId));
     this.#opening = Promise.allSettled([this.#opening, known]);
     const { targetId } = await created;

@@ -9,12 +9,16 @@ import type {
 } from '../../guest-pages.ts';
 import type { Rectangle, ShellWindow } from '../../shell.ts';
 import type { PageAddresses } from '../addresses.ts';
+import { ChromiumWindow } from '../chromium-window.ts';
 import { loadError } from '../load-errors.ts';
 import { PageLoader } from '../page-loading.ts';
 import type { ProtocolSession } from '../protocol-connection.ts';
 import type { GuestBrowser, OpenedPage } from './guest-browser.ts';
 import { GuestFrames } from './guest-frames.ts';
 import type { GuestGate } from './guest-gate.ts';
+import { GuestNewsLine } from './guest-news.ts';
+import { type GuestDialogs, GuestQuestions } from './guest-questions.ts';
+import { GuestView } from './guest-view.ts';
 
 export interface GuestPageParts {
   readonly browser: GuestBrowser;
@@ -22,6 +26,7 @@ export interface GuestPageParts {
   readonly options: GuestPageOptions;
   readonly gate: GuestGate;
   readonly addresses: PageAddresses;
+  readonly dialogs: GuestDialogs;
   /** The names of the application's own schemes that it may load. */
   readonly schemes: readonly string[];
 }
@@ -43,8 +48,13 @@ export class ChromiumGuestPage implements GuestPage {
   readonly #session: ProtocolSession;
   readonly #frames: GuestFrames;
   readonly #loader: PageLoader;
+  readonly #news = new GuestNewsLine(news => this.#view?.hearNews(news));
+  readonly #questions: GuestQuestions;
+  /** What the shell itself has to say in the page's journal. */
+  readonly #notes = new Emitter<string>();
   readonly #gone = Promise.withResolvers<void>();
   #devtools: DevToolsChannel | undefined;
+  #view: GuestView | undefined;
   #state = EMPTY;
   #closed = false;
   /** The address in whose place the page tells of a failure. */
@@ -56,6 +66,12 @@ export class ChromiumGuestPage implements GuestPage {
     this.#parts = parts;
     this.#session = opened.session;
     this.#loader = new PageLoader(opened.session);
+    this.#questions = new GuestQuestions(
+      opened.session,
+      parts.dialogs,
+      () => this.#view?.window,
+      note => this.#notes.emit(note),
+    );
     this.#frames = new GuestFrames(opened.session, session => this.#prepareFrame(session));
     browser.keep(opened.targetId, {
       gate,
@@ -85,12 +101,23 @@ export class ChromiumGuestPage implements GuestPage {
     this.#devtools = {
       send: async (method, params) =>
         (await channel.sendRaw(method, params)) as Record<string, unknown>,
-      on: listener =>
-        channel.events.subscribe(({ method, params }) =>
-          listener(method, params as Record<string, unknown>),
-        ),
+      on: listener => {
+        const stops = [
+          channel.events.subscribe(({ method, params }) =>
+            listener(method, params as Record<string, unknown>),
+          ),
+          this.#notes.subscribe(text =>
+            listener('Log.entryAdded', { entry: { source: 'other', level: 'warning', text } }),
+          ),
+        ];
+        return () => {
+          for (const stop of stops) stop();
+        };
+      },
     };
     await this.#session.send('Page.setLifecycleEventsEnabled', { enabled: true });
+    // Also the pages that nobody looks at work as if they were in front.
+    await this.#session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
     await this.#resize(options.width, options.height);
     // Only a document makes the browser show the proxy who it is; all else then passes as well.
     await this.#loader.load(addresses.blankPage('guest'), async () => {});
@@ -131,11 +158,24 @@ export class ChromiumGuestPage implements GuestPage {
     return Buffer.from(data, 'base64');
   }
 
-  attach(_window: ShellWindow, _bounds: Rectangle): void {
-    throw new Error('guest pages cannot be shown yet');
+  attach(window: ShellWindow, bounds: Rectangle): void {
+    if (this.#closed || window.closed || !(window instanceof ChromiumWindow)) return;
+    if (this.#view?.window !== window) {
+      this.park();
+      const { opened, browser } = this.#parts;
+      const { clipboard } = browser;
+      const page = { id: this.id, session: opened.session, news: this.#news, clipboard };
+      this.#view = new GuestView(window, page);
+    }
+    this.#view.place(bounds);
+    this.#fill(window, bounds).catch(() => {});
   }
 
-  park(): void {}
+  park(): void {
+    this.#view?.close();
+    this.#view = undefined;
+    this.#questions.dismiss();
+  }
 
   resize(width: number, height: number): void {
     this.#resize(width, height).catch(() => {});
@@ -149,6 +189,13 @@ export class ChromiumGuestPage implements GuestPage {
     const again = setInterval(ask, CLOSE_AGAIN_MS);
     await this.#gone.promise;
     clearInterval(again);
+  }
+
+  /** Pixel by pixel, also where the window's page is zoomed. */
+  async #fill(window: ChromiumWindow, { width, height }: Rectangle): Promise<void> {
+    const pixels = Number(await window.devtools.evaluate('devicePixelRatio'));
+    const zoom = pixels / this.#parts.browser.scale;
+    await this.#resize(Math.round(width * zoom), Math.round(height * zoom));
   }
 
   async #resize(width: number, height: number): Promise<void> {
@@ -177,6 +224,8 @@ export class ChromiumGuestPage implements GuestPage {
     session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
       if (/^new/.test(disposition)) ask(url);
     });
+    this.#news.install(session);
+    this.#questions.offerFiles(session);
     if (options.style === undefined) return;
     session.tell('Page.addScriptToEvaluateOnNewDocument', {
       source: styleScript(options.style),
@@ -257,6 +306,7 @@ export class ChromiumGuestPage implements GuestPage {
 
   #onEnd(): void {
     if (this.#closed) return;
+    this.park();
     this.#closed = true;
     this.#loader.interrupt('the page has been closed');
     this.#gone.resolve();

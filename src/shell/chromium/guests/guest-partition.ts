@@ -5,6 +5,7 @@ import { NOT_PAST_PROXY } from './guest-arguments.ts';
 import type { GuestBrowser } from './guest-browser.ts';
 import { GuestGate } from './guest-gate.ts';
 import { ChromiumGuestPage } from './guest-page.ts';
+import type { GuestDialogs } from './guest-questions.ts';
 
 /** Where a partition's pages run. */
 export interface GuestHome {
@@ -15,6 +16,7 @@ export interface GuestHome {
 
 export interface HomeMaker {
   readonly addresses: PageAddresses;
+  readonly dialogs: GuestDialogs;
   /** A browser whose requests all go to the proxy. */
   make(options: GuestPartitionOptions, proxy: string): Promise<GuestBrowser>;
   /** Forgets all that is stored under the name. */
@@ -51,6 +53,7 @@ export class ChromiumGuestPartition implements GuestPartition {
       options,
       gate: this.#gate,
       addresses: this.#maker.addresses,
+      dialogs: this.#maker.dialogs,
       schemes: Object.keys(this.#options.schemes),
     });
     await page.begin();

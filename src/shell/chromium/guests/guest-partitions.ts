@@ -7,9 +7,11 @@ import { NOWHERE } from '../browser-arguments.ts';
 import { endLeftOverBrowser } from '../left-over.ts';
 import { GuestBrowser } from './guest-browser.ts';
 import { ChromiumGuestPartition, type GuestHome } from './guest-partition.ts';
+import type { GuestDialogs } from './guest-questions.ts';
 
 export interface GuestSurroundings {
   readonly addresses: PageAddresses;
+  readonly dialogs: GuestDialogs;
   readonly program: () => string;
   /** For the browsers' own folders. */
   readonly folder: string;
@@ -40,6 +42,7 @@ export class GuestPartitions {
       new ChromiumGuestPartition(
         {
           addresses: this.#surroundings.addresses,
+          dialogs: this.#surroundings.dialogs,
           make: (options, proxy) => this.#browserFor(options, proxy),
           wipe: (options, home) => this.#wipe(options, home),
           nextId: () => {
