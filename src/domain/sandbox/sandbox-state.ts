@@ -1,5 +1,17 @@
 /** The closed environment in which agents work, and what this computer lets them control. */
-export type SandboxState =
+export type SandboxState = SandboxCondition & {
+  /** Of the virtual machine, where this computer can have one. It comes also without a task. */
+  readonly image?: SandboxImageState;
+};
+
+export type SandboxImageState =
+  | { readonly kind: 'checking' }
+  /** In percent. */
+  | { readonly kind: 'downloading'; readonly progress: number }
+  | { readonly kind: 'ready' }
+  | { readonly kind: 'error'; readonly message: string };
+
+type SandboxCondition =
   | { readonly kind: 'idle' }
   | {
       readonly kind: 'preparing';

@@ -1,21 +1,21 @@
 /** The services of this computer as an environment uses them, with tokens that end with it. */
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
-import type { ServiceRoute } from './sandbox-driver.ts';
+import type { HostServiceRoute } from './sandbox-driver.ts';
 
-export interface RelayEndpoint extends ServiceRoute {
+export interface RelayEndpoint extends HostServiceRoute {
   /** A token for one environment, which its engine sends behind the prefix of sandbox keys. */
   issue(): string;
   revoke(token: string): void;
 }
 
-export interface EgressEndpoint extends ServiceRoute {
+export interface EgressEndpoint extends HostServiceRoute {
   /** Lets out what the task's settings allow, for whoever presents the token. */
   register(token: string, settings: TaskSettings): void;
   /** Cuts what is still open with the token. */
   unregister(token: string): void;
 }
 
-export interface BridgeEndpoint extends ServiceRoute {
+export interface BridgeEndpoint extends HostServiceRoute {
   /** Without a path. */
   readonly url: string;
   issueSessionToken(sessionKey: string): string;

@@ -43,6 +43,11 @@ export interface ServiceRoute {
   readonly port: number;
 }
 
+export interface HostServiceRoute extends ServiceRoute {
+  /** Where guests of the virtual machine reach the service. */
+  readonly gateway?: ServiceRoute | undefined;
+}
+
 export interface ProxyRoute extends ServiceRoute {
   readonly token: string;
 }

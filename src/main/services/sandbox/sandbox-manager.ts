@@ -2,7 +2,11 @@
  * Owns the one environment in which agents work: picks its driver, starts and stops it, and tells
  * how it is. Whatever touches the driver runs one after another.
  */
-import type { HostPermissions, SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
+import type {
+  HostPermissions,
+  SandboxImageState,
+  SandboxState,
+} from '../../../domain/sandbox/sandbox-state.ts';
 import type { Isolation, TaskFolder, TaskNetwork } from '../../../domain/tasks/task-settings.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
@@ -15,6 +19,8 @@ import {
   IsolationLevelError,
 } from './isolation-levels.ts';
 import {
+  type DriverCapabilities,
+  type HostServiceRoute,
   type NetworkSetup,
   type PreflightResult,
   type ProxyRoute,
@@ -40,9 +46,9 @@ export interface SandboxManagerOptions {
 
 /** The services of this computer that an environment may use; what doesn't run stays out. */
 export interface EnvironmentServices {
-  readonly proxy?: ProxyRoute | null;
-  readonly relay?: ServiceRoute | null;
-  readonly hostBridge?: ServiceRoute | null;
+  readonly proxy?: (ProxyRoute & HostServiceRoute) | null;
+  readonly relay?: HostServiceRoute | null;
+  readonly hostBridge?: HostServiceRoute | null;
 }
 
 export interface StartedEnvironment {
@@ -63,6 +69,7 @@ export class SandboxManager {
   readonly #changes = new ServiceEmitter<SandboxState>();
   readonly #lifecycle = new SerialQueue<'environment'>();
   #state: SandboxState = { kind: 'idle' };
+  #image: SandboxImageState | null = null;
   #held: HeldDriver | null = null;
   /** A stop of the held driver runs or has failed: nothing else may be done with it before. */
   #stopPending = false;
@@ -72,7 +79,12 @@ export class SandboxManager {
   }
 
   current(): SandboxState {
-    return this.#state;
+    return this.#image ? { ...this.#state, image: this.#image } : this.#state;
+  }
+
+  setImageState(image: SandboxImageState): void {
+    this.#image = image;
+    this.#changes.emit(this.current());
   }
 
   /** Gives the function that ends the subscription. */
@@ -117,7 +129,11 @@ export class SandboxManager {
       try {
         if (this.#stopPending || this.#held?.level !== level) await this.#release();
         const { driver } = this.#held ?? (await this.#prepare(level, policy));
-        const network = { policy, routerOrigin: this.#options.routerOrigin(), ...routes(services) };
+        const network = {
+          policy,
+          routerOrigin: this.#options.routerOrigin(),
+          ...routes(services, driver.capabilities),
+        };
         await this.#start(driver, folders, network);
         return { driver, network };
       } catch (error) {
@@ -162,7 +178,7 @@ export class SandboxManager {
   refreshHealth(): Promise<SandboxState> {
     return this.#inTurn(async () => {
       if (this.#held && !this.#stopPending) this.#show(await this.#held.driver.health());
-      return this.#state;
+      return this.current();
     });
   }
 
@@ -178,7 +194,7 @@ export class SandboxManager {
 
   #show(state: SandboxState): void {
     this.#state = state;
-    this.#changes.emit(state);
+    this.#changes.emit(this.current());
   }
 
   /** Without a `policy` nobody is asked: no task waits for the environment. */
@@ -299,14 +315,17 @@ export class SandboxManager {
 }
 
 /** Nothing but the way to each service: what else its endpoint holds is not the driver's. */
-function routes({ proxy, relay, hostBridge }: EnvironmentServices): Partial<NetworkSetup> {
+function routes(
+  { proxy, relay, hostBridge }: EnvironmentServices,
+  { id }: DriverCapabilities,
+): Partial<NetworkSetup> {
+  const routeTo = ({ gateway, ...service }: HostServiceRoute): ServiceRoute => {
+    const { host, port } = id === 'wsl' && gateway ? gateway : service;
+    return { host, port };
+  };
   return {
     ...(proxy && { proxy: { ...routeTo(proxy), token: proxy.token } }),
     ...(relay && { relay: routeTo(relay) }),
     ...(hostBridge && { hostBridge: routeTo(hostBridge) }),
   };
-}
-
-function routeTo({ host, port }: ServiceRoute): ServiceRoute {
-  return { host, port };
 }
