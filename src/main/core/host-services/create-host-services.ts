@@ -16,9 +16,10 @@ import {
   desktopOptions,
   releaseDesktop,
 } from './desktop-control.ts';
+import { Gateways } from './gateways.ts';
 import type { HostServices } from './host-services.ts';
 import { EgressWiring } from './proxy.ts';
-import { createRelay, type RelayListener } from './relay.ts';
+import { createRelay, type RelayListener, relayEndpoint } from './relay.ts';
 
 export interface HostServicesOptions {
   readonly platform: Pick<ShellPlatform, 'appPath' | 'resourcesPath'> & DesktopServices['platform'];
@@ -36,26 +37,32 @@ export function createHostServices(options: HostServicesOptions): HostServices {
   const { traceEvents } = developmentSwitches(process.env, platform.packaged);
   const relay = createRelay({ ...options, trace: traceEvents });
   const egress = new EgressWiring(options);
+  const gateways = new Gateways(platform.os);
   const tools: LoadTools[] = [loadUiTools];
   const desktop = () => desktopOptions(options);
   const bridge = createBridge(options.connectors, options.agent, desktop, tools);
   return {
     ...createBinaryCheck(platform),
-    async ensureServices() {
+    async ensureServices({ isolation }) {
       const services = [relay, egress.service, bridge];
       const starts = await Promise.allSettled(services.map(service => service.load()));
       const failure = starts.find(start => start.status === 'rejected');
       if (failure) throw failure.reason;
+      if (isolation === 'vm') {
+        const endpoints = [this.relay(), this.egress(), this.hostBridge()];
+        await Promise.all(endpoints.map(endpoint => endpoint && gateways.open(endpoint)));
+      }
     },
     addTools: load => tools.push(load),
-    relay: () => relay.running ?? null,
-    egress: () => egress.endpoint(),
-    hostBridge: () => (bridge.running ? bridgeEndpoint(bridge.running) : null),
+    relay: () => gateways.shown(relay.running ? relayEndpoint(relay.running) : null),
+    egress: () => gateways.shown(egress.endpoint()),
+    hostBridge: () => gateways.shown(bridge.running ? bridgeEndpoint(bridge.running) : null),
     onAgentEvent: event => releaseDesktop(bridge.running, event),
     repolicy: () => egress.repolicy(),
     closers: () => [
       { name: 'egress proxy', close: () => egress.service.close() },
       { name: 'router relay', close: () => relay.close() },
+      ...gateways.closers(),
       { name: 'host bridge', close: () => bridge.close() },
     ],
   };

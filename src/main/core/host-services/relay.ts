@@ -2,6 +2,7 @@ import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
 import { log } from '../../services/log/log.ts';
 import type { RelayRetry } from '../../services/router-relay/relayed-request.ts';
 import type { RelayHandle } from '../../services/router-relay/router-relay.ts';
+import type { RelayEndpoint } from '../../services/sandbox/host-endpoints.ts';
 import { OnDemand } from '../on-demand.ts';
 import { LOOPBACK } from './host-services.ts';
 
@@ -19,6 +20,11 @@ export interface RelayServices {
   readonly key: () => string | undefined;
   readonly agent: () => RelayListener | undefined;
   readonly trace: boolean;
+}
+
+export function relayEndpoint(relay: RelayHandle): RelayEndpoint {
+  const { host, port } = relay;
+  return { host, port, issue: () => relay.issue(), revoke: token => relay.revoke(token) };
 }
 
 export function createRelay(services: RelayServices): OnDemand<RelayHandle> {
