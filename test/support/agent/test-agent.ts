@@ -70,6 +70,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
   const platform = {
     os: 'linux',
     packaged: false,
+    localExecution: true,
     appPath: APP_ROOT,
     resourcesPath: APP_ROOT,
     version: '1.2.3',

@@ -18,6 +18,8 @@ export interface EngineHome {
   readonly stateHome: string;
 }
 
+type EngineConfigHome = Pick<EngineHome, 'configHome' | 'configDir'>;
+
 export interface EngineHomeOptions {
   readonly log?: (line: string) => void;
   /** The home of the user, whose own engine may have a history. */
@@ -76,7 +78,7 @@ async function prepare(
 }
 
 /** What the engine finds where it looks for the user's configuration. */
-export async function prepareEngineConfig(home: EngineHome): Promise<void> {
+export async function prepareEngineConfig(home: EngineConfigHome): Promise<void> {
   await createFolder(join(home.configDir, 'node_modules'));
   await writeFile(join(home.configDir, 'package-lock.json'), JSON.stringify(INSTALLED));
   await writeFile(join(home.configDir, '.gitignore'), IGNORE_ALL);
@@ -100,7 +102,7 @@ export function engineHomeEnv(home: EngineHome): Readonly<Record<string, string>
   };
 }
 
-export function engineConfigEnv(home: EngineHome): Readonly<Record<string, string>> {
+export function engineConfigEnv(home: EngineConfigHome): Readonly<Record<string, string>> {
   return {
     XDG_CONFIG_HOME: home.configHome,
     OPENCODE_CONFIG_DIR: home.configDir,
@@ -108,7 +110,7 @@ export function engineConfigEnv(home: EngineHome): Readonly<Record<string, strin
   };
 }
 
-function modelList({ configHome }: EngineHome): string {
+function modelList({ configHome }: EngineConfigHome): string {
   return join(configHome, 'models.json');
 }
 

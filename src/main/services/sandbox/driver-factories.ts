@@ -8,6 +8,8 @@ import { BwrapDriver } from './linux/bwrap-driver.ts';
 import { LowIntegrityDriver } from './low-integrity/low-integrity-driver.ts';
 import { SeatbeltDriver } from './macos/seatbelt-driver.ts';
 import type { SandboxDriver } from './sandbox-driver.ts';
+import { WindowsFolders } from './wsl/windows-folders.ts';
+import { WslDriver, type WslDriverOptions } from './wsl/wsl-driver.ts';
 
 /** Debian's LibreOffice has its registry here, and ends without it. */
 const LIBREOFFICE_SETTINGS = '/etc/libreoffice';
@@ -25,6 +27,12 @@ export interface DriverFolders {
   readonly userDataDir: string;
 }
 
+export interface MachineOptions
+  extends DriverFolders,
+    Pick<WslDriverOptions, 'installDir' | 'scripts' | 'rootfs' | 'imageVersion' | 'log'> {
+  readonly distro: string;
+}
+
 export interface ProcessSandboxOptions extends DriverFolders {
   /** Shared by the profiles of this computer. */
   readonly machineDir: string;
@@ -34,12 +42,26 @@ export interface ProcessSandboxOptions extends DriverFolders {
 }
 
 /** Of the levels that are the same thing on every system that has them. */
-export function defaultDriverFactories({ userDataDir }: DriverFolders): readonly DriverFactory[] {
+export function defaultDriverFactories({
+  userDataDir,
+  ...machine
+}: MachineOptions): readonly DriverFactory[] {
+  const workdir = join(userDataDir, 'work');
   return [
+    {
+      level: 'vm',
+      platform: ['win32'],
+      create: () =>
+        new WslDriver({
+          ...machine,
+          workdir,
+          folders: new WindowsFolders({ dataDir: userDataDir }),
+        }),
+    },
     {
       level: 'none',
       platform: ['win32', 'darwin', 'linux'],
-      create: () => new HostDriver(join(userDataDir, 'work')),
+      create: () => new HostDriver(workdir),
     },
   ];
 }

@@ -110,9 +110,17 @@ test('an environment that did not stop has to, before anything else is done with
 test('levels that this version does not serve are refused with their reason', async () => {
   const folders = { userDataDir: temporaryFolder(), machineDir: temporaryFolder() };
   const options = { ...folders, toolDirs: [], log() {} };
+  const machine = {
+    ...options,
+    distro: '',
+    installDir: '',
+    scripts: { helper: '', shells: '' },
+    rootfs: () => Promise.reject(),
+    imageVersion: async () => null,
+  };
   const { sandbox } = managerOf({
     os: 'freebsd',
-    factories: [...defaultDriverFactories(folders), ...platformDriverFactories(options)],
+    factories: [...defaultDriverFactories(machine), ...platformDriverFactories(options)],
   });
   await expect(sandbox.ensure('vm', [], ONLY_ROUTER, {})).rejects.toThrow(
     'isolation-vm-requires-windows',

@@ -15,6 +15,9 @@ import { GUEST_IMAGE_DIR } from '../../sandbox/guest-paths.ts';
 import type { SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 import type { AgentOptions } from '../agent-options.ts';
 
+/** Brought by the image. */
+const GUEST_CONFIG_HOME = `${GUEST_IMAGE_DIR}/config`;
+
 type Variables = Readonly<Record<string, string>>;
 
 export async function engineVariables(
@@ -24,7 +27,10 @@ export async function engineVariables(
   settings: TaskSettings,
 ): Promise<Variables> {
   if (capabilities.level === 'vm') {
-    return capabilities.id === 'wsl' ? { XDG_CONFIG_HOME: `${GUEST_IMAGE_DIR}/config` } : {};
+    return {
+      XDG_CONFIG_HOME: GUEST_CONFIG_HOME,
+      OPENCODE_MODELS_PATH: `${GUEST_CONFIG_HOME}/models.json`,
+    };
   }
   const onHost = capabilities.id === 'host';
   const documents = settings.tools.documents ? options.documents : undefined;

@@ -21,14 +21,16 @@ export function guardedShell(
   userShell = process.env.SHELL || userInfo().shell || '/bin/bash',
 ): Readonly<Record<string, string>> {
   if (process.platform === 'win32' && driver.capabilities.id !== 'wsl') return {};
-  const kind = SHELL_KINDS.find(name => name === basename(userShell)) ?? 'bash';
+  // A virtual machine has its own shell, whatever the user's computer has.
+  const realShell = driver.capabilities.id === 'wsl' ? '/bin/bash' : userShell;
+  const kind = SHELL_KINDS.find(name => name === basename(realShell)) ?? 'bash';
   const path = join(GUARDED_SHELLS, kind);
   const shell = driver.capabilities.isolatedFilesystem ? driver.guestPath(path) : path;
   // Without it the engine would take another shell, and tell its secrets to every command.
   if (shell === null) throw new RuntimeError(`agent-shell-missing: ${path}`);
   return {
     SHELL: shell,
-    TARN_VERDAL_SHELL: userShell,
+    TARN_VERDAL_SHELL: realShell,
     TARN_VERDAL_ENGINE_SECRETS: SECRETS.join(' '),
     ...(gate && { [COMMAND_GATE]: gateAddress(gate) }),
   };
