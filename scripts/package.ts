@@ -50,6 +50,8 @@ try {
     updateKey: signingKey
       ? createPublicKey(signingKey).export({ type: 'spki', format: 'pem' }).toString()
       : '',
+    // Only Windows has the virtual machine.
+    imageFeed: '',
     errorReports: given.reports,
     revision: await sourceRevision(),
   });

@@ -22,6 +22,9 @@ export const REGISTER_URL = `${DEFAULT_ROUTER_URL}/#auth/register`;
 /** Where the releases of each update channel lie; without an address nobody looks for any. */
 export const FEED_BASES: Readonly<Record<'stable' | 'nightly', string>> = values.feeds;
 
+/** The folder on the web with the images of the virtual machine; none is fetched when empty. */
+export const SANDBOX_FEED_URL = values.imageFeed;
+
 /** The public key (Ed25519, as PEM) without whose signature no update is installed. */
 export const UPDATE_KEY = values.updateKey;
 

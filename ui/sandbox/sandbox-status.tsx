@@ -1,3 +1,4 @@
+import { visibleSandbox } from '../../src/application/sandbox/visible-sandbox.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import { sandboxReasonText } from '../../src/application/texts/sandbox-error-texts.ts';
 import type { Translator } from '../../src/application/texts/translator.ts';
@@ -23,7 +24,7 @@ interface SandboxStatusProps {
 /** How the agent's environment stands. */
 export function SandboxStatus({ titled = false }: SandboxStatusProps) {
   const t = useT();
-  const sandbox = useStore(state => state.sandbox);
+  const sandbox = visibleSandbox(useStore(state => state.sandbox));
   return (
     <p className="sandbox-status" role="status">
       <Dot tone={TONES[sandbox.kind]} pulse={sandbox.kind === 'preparing'} />

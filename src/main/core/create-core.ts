@@ -58,6 +58,12 @@ function coreOf(services: Services): Core {
       // Whose time has come begins to work at once, and that would hold up the window.
       services.scheduler.start();
       services.updates.start().catch(error => log(`updates: ${messageOf(error)}`));
+      if (services.platform.os === 'win32') {
+        // The first task that wants the virtual machine then finds its image.
+        services.imageDownload
+          .ensure()
+          .catch(error => log(`sandbox image background: ${messageOf(error)}`));
+      }
       // What was at work when the application was last ended still shows as working.
       if (store.unfinishedChats().length + interruptedUndos(store).length === 0) return;
       services.agent.load().catch(error => log(`agent: ${messageOf(error)}`));

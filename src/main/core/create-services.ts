@@ -43,7 +43,8 @@ export function createServices(profile: Profile) {
   lifetime.add({ name: 'balance', close: () => balance.stop() });
   const base = { ...profile, ...files, account, auth, key, catalog, balance };
 
-  const { sandbox, fixFirewall } = createSandbox(base);
+  const { sandbox, imageDownload, fixFirewall } = createSandbox(base);
+  lifetime.add({ name: 'sandbox image', close: () => imageDownload.dispose() });
   lifetime.add({ name: 'sandbox', close: () => sandbox.stop() });
   sandbox.subscribe(state => send({ port: 'sandbox', state }));
 
@@ -105,6 +106,7 @@ export function createServices(profile: Profile) {
   return {
     ...base,
     sandbox,
+    imageDownload,
     fixFirewall,
     hostServices,
     agent,

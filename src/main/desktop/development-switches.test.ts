@@ -11,6 +11,10 @@ const ALL = {
   TARN_VERDAL_START_HASH: 'tour',
   TARN_VERDAL_FAST: '1',
   TARN_VERDAL_TRACE_EVENTS: '1',
+  TARN_VERDAL_WSL_DISTRO: 'Mine',
+  TARN_VERDAL_WSL_DIR: 'D:\\mine',
+  TARN_VERDAL_SANDBOX_FEED: 'http://localhost:8200/',
+  TARN_VERDAL_SANDBOX_MANIFEST_DIR: 'D:\\images',
 };
 
 test('an installed build cannot be changed from outside', () => {

@@ -16,6 +16,11 @@ export interface DevelopmentSwitches {
   readonly fast: boolean;
   /** The log tells every phase of the engine's work. */
   readonly traceEvents: boolean;
+  /** Of the virtual machine: its name, the folder of its disk, and where its image is found. */
+  readonly wslDistro: string | undefined;
+  readonly wslDir: string | undefined;
+  readonly sandboxFeed: string | undefined;
+  readonly sandboxManifestDir: string | undefined;
 }
 
 export function developmentSwitches(
@@ -34,5 +39,9 @@ export function developmentSwitches(
     startHash: value('TARN_VERDAL_START_HASH'),
     fast: value('TARN_VERDAL_FAST') !== undefined,
     traceEvents: value('TARN_VERDAL_TRACE_EVENTS') !== undefined,
+    wslDistro: value('TARN_VERDAL_WSL_DISTRO'),
+    wslDir: value('TARN_VERDAL_WSL_DIR'),
+    sandboxFeed: value('TARN_VERDAL_SANDBOX_FEED'),
+    sandboxManifestDir: value('TARN_VERDAL_SANDBOX_MANIFEST_DIR'),
   };
 }

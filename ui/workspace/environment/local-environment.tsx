@@ -1,3 +1,4 @@
+import { visibleSandbox } from '../../../src/application/sandbox/visible-sandbox.ts';
 import { networkLabel } from '../../../src/application/tasks/setting-labels.ts';
 import { useStore } from '../../app/app-context.tsx';
 import type { ActiveTaskPlace } from '../../app/use-active-task-place.ts';
@@ -11,7 +12,7 @@ import { MachineResources } from './machine-resources.tsx';
 
 export function LocalEnvironment({ place }: { readonly place: ActiveTaskPlace }) {
   const t = useT();
-  const sandbox = useStore(state => state.sandbox);
+  const sandbox = visibleSandbox(useStore(state => state.sandbox));
   const { isolation, network } = place.settings;
   return (
     <div className="environment-pane">

@@ -1,5 +1,9 @@
 /** Builds the owner of the agents' environment, with the drivers of this system. */
 
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { SANDBOX_FEED_URL } from '../../../shared/build-settings.ts';
+import { developmentSwitches } from '../../desktop/development-switches.ts';
 import { testSwitch } from '../../ports/gates/test-switches.ts';
 import { log } from '../../services/log/log.ts';
 import { engineHome } from '../../services/opencode/engine-home.ts';
@@ -11,6 +15,8 @@ import {
   platformDriverFactories,
 } from '../../services/sandbox/driver-factories.ts';
 import { firewallRequest } from '../../services/sandbox/firewall-rule.ts';
+import { bundledImageVersion } from '../../services/sandbox/image/image-manifest.ts';
+import { SandboxImageDownload } from '../../services/sandbox/image/sandbox-image-download.ts';
 import type { FallbackWarning } from '../../services/sandbox/isolation-levels.ts';
 import { DEFAULT_SANDBOX_LIMITS } from '../../services/sandbox/sandbox-driver.ts';
 import { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
@@ -18,11 +24,16 @@ import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import { fallbackConsent } from './fallback-consent.ts';
 
+const WSL_DISTRO = 'TarnVerdal';
+const GUEST_PROGRAM = 'tarn-sandbox';
 /** The user has to find the system's question and to answer it. */
 const FIREWALL_REQUEST_TIMEOUT_MS = 2 * 60_000;
 
 export interface SandboxOptions {
-  readonly platform: Pick<ShellPlatform, 'os' | 'packaged' | 'messageBox'>;
+  readonly platform: Pick<
+    ShellPlatform,
+    'os' | 'packaged' | 'localExecution' | 'appPath' | 'resourcesPath' | 'messageBox'
+  >;
   readonly settings: Pick<SettingsService, 'doc' | 'language'>;
   readonly auth: { routerUrl(): string };
   readonly machineData: string;
@@ -32,6 +43,8 @@ export interface SandboxOptions {
 
 export interface Sandbox {
   readonly sandbox: SandboxManager;
+  /** Of the image from which the virtual machine is made. */
+  readonly imageDownload: SandboxImageDownload;
   /** Has Windows let the virtual machine reach this application; whether it does now. */
   fixFirewall(): Promise<boolean>;
 }
@@ -43,11 +56,41 @@ export function createSandbox({
   machineData,
   userData,
 }: SandboxOptions): Sandbox {
-  const { os } = platform;
+  const { os, packaged, appPath, resourcesPath } = platform;
+  const switches = developmentSwitches(process.env, packaged);
+  const helper = packaged
+    ? join(resourcesPath, 'sandbox', GUEST_PROGRAM)
+    : join(appPath, 'sandbox/rootfs/opt/tarn/bin', GUEST_PROGRAM);
+  if (os === 'win32' && packaged && platform.localExecution && !existsSync(helper)) {
+    throw new Error(`the sandbox helper is missing from the app resources: ${helper}`);
+  }
+  const manifestDirs = packaged
+    ? [join(resourcesPath, 'sandbox')]
+    : [switches.sandboxManifestDir, join(appPath, 'release/sandbox')].filter(
+        folder => folder !== undefined,
+      );
+  const imageDownload = new SandboxImageDownload(
+    async (onProgress, signal) => {
+      const { resolveRootfs } = await import('../../services/sandbox/image/resolve-rootfs.ts');
+      const cacheDir = join(machineData, 'sandbox-image');
+      const feedUrl = switches.sandboxFeed ?? SANDBOX_FEED_URL;
+      return resolveRootfs({ manifestDirs, cacheDir, feedUrl, log, signal }, onProgress);
+    },
+    state => sandbox.setImageState(state),
+  );
+  const distro = switches.wslDistro ?? WSL_DISTRO;
   const sandbox = new SandboxManager({
     os,
     factories: [
-      ...defaultDriverFactories({ userDataDir: userData }),
+      ...defaultDriverFactories({
+        userDataDir: userData,
+        distro,
+        installDir: switches.wslDir ?? join(machineData, 'sandbox', switches.wslDistro ?? 'wsl'),
+        scripts: { helper, shells: GUARDED_SHELLS },
+        rootfs: onProgress => imageDownload.ensure(onProgress),
+        imageVersion: () => bundledImageVersion(manifestDirs),
+        log,
+      }),
       ...platformDriverFactories({
         userDataDir: userData,
         machineDir: machineData,
@@ -64,6 +107,7 @@ export function createSandbox({
   });
   return {
     sandbox,
+    imageDownload,
     async fixFirewall() {
       if (os !== 'win32') return false;
       const { code } = await execCollect(firewallRequest(process.execPath), {
