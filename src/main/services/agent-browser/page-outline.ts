@@ -2,7 +2,8 @@
  * A page as its agent reads it: one line for each thing that a screen reader would name. What can be
  * used bears a ref, under which the agent names it again.
  */
-import { cutText } from '../../../shared/plain-text.ts';
+import { redactSecrets } from '../log/secrets.ts';
+import { maskedBeginning } from './masked-text.ts';
 
 export const OUTLINE_LINES_MAX = 800;
 export const OUTLINE_TEXT_MAX = 24_000;
@@ -71,7 +72,7 @@ export function outlineOf(nodes: readonly AxNode[], url: string): string {
   const byId = new Map(nodes.map(node => [node.nodeId, node]));
   const root = nodes.find(({ parentId }) => parentId === undefined || !byId.has(parentId));
   // The name of a document is its title.
-  const lines = [`Page: ${quoted(textOf(root?.name), 300)} ${url}`];
+  const lines = [`Page: ${quoted(textOf(root?.name), 300)} ${redactSecrets(url)}`];
   let length = 0;
   const isFull = () => lines.length >= OUTLINE_LINES_MAX || length >= OUTLINE_TEXT_MAX;
 
@@ -123,7 +124,7 @@ export function nodeLike(nodes: readonly AxNode[], target: RefTarget): number | 
 }
 
 export function quoted(text: string, maximum = 200): string {
-  return JSON.stringify(text.length > maximum ? `${cutText(text, maximum)}…` : text);
+  return JSON.stringify(maskedBeginning(text, maximum));
 }
 
 /** Empty for a text that only repeats the name of what it stands in. */

@@ -1,7 +1,6 @@
 /** What an agent does inside of one page: it reads the page, points, types, and looks behind it. */
 import { isRecord } from '../../../shared/unknown-values.ts';
 import type { DevToolsChannel } from '../../../shell/guest-pages.ts';
-import { redactSecrets } from '../log/secrets.ts';
 import { elementBox, focusField, pickOption } from './element-functions.ts';
 import { keyEvents } from './key-events.ts';
 import { maskedBeginning } from './masked-text.ts';
@@ -74,7 +73,7 @@ export class PageTools {
       if (this.#refs.size <= REFS_MAX) break;
       this.#refs.delete(ref);
     }
-    return redactSecrets(outlineOf(nodes, url));
+    return outlineOf(nodes, url);
   }
 
   /** Fails, or stays away, when nobody in the page answers any more. */
