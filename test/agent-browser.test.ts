@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ChatRecord } from '../src/domain/chats/chat-records.ts';
 import type { ModelRequest } from '../stand-ins/router/script.ts';
 import { workingApp } from './support/application/working-app.ts';
 
@@ -6,7 +7,7 @@ const FORM = `<!doctype html><title>Sign up</title>
 <form onsubmit="event.preventDefault(); document.title = 'Welcome ' + email.value">
 <label>Email <input id="email" required autofocus></label><button>Join</button></form>`;
 
-test('an agent makes a form, tries it in its browser, and the user sees the page', async () => {
+test('an agent makes a form, tries it in its browser, and windows know the page', async () => {
   const told: string[] = [];
   const play = ({ messages, tools }: ModelRequest) => {
     if (tools.length === 0) return [{ say: 'Form' }];
@@ -32,5 +33,9 @@ test('an agent makes a form, tries it in its browser, and the user sees the page
   await app.see('It works');
   expect(told[2]).toMatch(/- textbox "Email" \(focused, required\) \[ref=e\d+\]/);
   expect(told.at(-1)).toContain('Page: "Welcome me@home" tarn-preview://');
-  await app.see('Agent · Welcome me@home');
+  const [chat] = (await app.call('agent.listChats')) as readonly ChatRecord[];
+  expect(await app.call('agentBrowser.state', chat?.id)).toMatchObject({
+    title: 'Welcome me@home',
+    loading: false,
+  });
 });

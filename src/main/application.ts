@@ -5,7 +5,7 @@ import { languageOfLocale } from '../shared/area-texts.ts';
 import { APPLICATION_NAME, ERROR_REPORTS_DSN } from '../shared/build-settings.ts';
 import { contentSecurityPolicy } from '../shared/csp.ts';
 import { messageOf } from '../shared/unknown-values.ts';
-import type { DesktopShell } from '../shell/shell.ts';
+import type { BrowsingShell } from '../shell/guest-pages.ts';
 import type { Core } from './core/core.ts';
 import { applicationFolder, packaged, version } from './desktop/application-build.ts';
 import type { DevelopmentSwitches } from './desktop/development-switches.ts';
@@ -29,7 +29,7 @@ const FAILURE_HEADING = {
 };
 
 export class Application {
-  readonly #shell: DesktopShell;
+  readonly #shell: BrowsingShell;
   readonly #switches: DevelopmentSwitches;
   #windows: AppWindows | undefined;
   #core: Core | undefined;
@@ -38,7 +38,7 @@ export class Application {
   /** "failed": everything is closed, and only the message that tells why is left. */
   #stage: 'open' | 'closing' | 'failed' = 'open';
 
-  constructor(shell: DesktopShell, switches: DevelopmentSwitches) {
+  constructor(shell: BrowsingShell, switches: DevelopmentSwitches) {
     this.#shell = shell;
     this.#switches = switches;
   }

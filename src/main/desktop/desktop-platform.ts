@@ -5,7 +5,7 @@ import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.
 import { IPC, type PortCallPayload } from '../../shared/ipc.ts';
 import { isRecord, messageOf } from '../../shared/unknown-values.ts';
 import type { BrowsingShell } from '../../shell/guest-pages.ts';
-import type { DesktopShell, MessageSender, ShellWindow } from '../../shell/shell.ts';
+import type { MessageSender, ShellWindow } from '../../shell/shell.ts';
 import { spawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
 import type { Core } from '../core/core.ts';
 import { createCore } from '../core/create-core.ts';
@@ -32,7 +32,7 @@ interface WindowCall extends SignInCall {
 }
 
 export interface DesktopOptions {
-  readonly shell: DesktopShell & Partial<BrowsingShell>;
+  readonly shell: BrowsingShell;
   readonly windows: AppWindows;
   readonly quit: () => void;
 }
@@ -173,14 +173,12 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
     trashItem: path => shell.trashItem(path),
     thumbnail: (file, height) => shell.thumbnail(file, height),
     frameAddress: url => shell.frameAddress(url),
-    ...(shell.guestPartition && {
-      web: {
-        guestPartition: shell.guestPartition.bind(shell),
-        window: dialogWindow,
-        tab: id => options.webTabs().pageOf(dialogWindow(), id),
-        ask: options.askForPage,
-      },
-    }),
+    web: {
+      guestPartition: guests => shell.guestPartition(guests),
+      window: dialogWindow,
+      tab: id => options.webTabs().pageOf(dialogWindow(), id),
+      ask: options.askForPage,
+    },
     emit: event => windows.broadcast(IPC.portEvent, event),
     updates: updateOptions =>
       createUpdates(updateOptions, {

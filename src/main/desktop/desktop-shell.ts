@@ -2,10 +2,10 @@
 import { join } from 'node:path';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { createChromiumShell } from '../../shell/chromium/chromium-shell.ts';
-import type { DesktopShell } from '../../shell/shell.ts';
+import type { BrowsingShell } from '../../shell/guest-pages.ts';
 import { applicationFolder, packaged } from './application-build.ts';
 
-export const shell: DesktopShell = createChromiumShell({
+export const shell: BrowsingShell = createChromiumShell({
   applicationName: APPLICATION_NAME,
   packaged,
   desktopEntry: packaged ? 'tarn-verdal' : undefined,

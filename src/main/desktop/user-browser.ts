@@ -1,8 +1,6 @@
 /** Where the user's own pages of the web live: apart from all agents, and from other profiles. */
-import { notAvailable } from '../../domain/ports/not-available.ts';
 import { isLoopbackHostname } from '../../shared/loopback.ts';
 import type { BrowsingShell } from '../../shell/guest-pages.ts';
-import type { DesktopShell } from '../../shell/shell.ts';
 import type { Core } from '../core/core.ts';
 import { profilePartition } from '../services/account/profiles.ts';
 import type { AskInWindow } from '../services/agent-browser/page-dialogs.ts';
@@ -13,20 +11,18 @@ import { openedProfile } from './opened-profile.ts';
 const PARTITION = 'tarn-browser';
 
 export function createWebTabs(
-  shell: DesktopShell & Partial<BrowsingShell>,
+  shell: BrowsingShell,
   core: Pick<Core, 'guestPreviewProtocolHandler'>,
   ask: AskInWindow,
 ): WebTabs {
   return new WebTabs({
     ask,
-    partition() {
-      if (!shell.guestPartition) throw notAvailable('The browser');
-      return shell.guestPartition({
+    partition: () =>
+      shell.guestPartition({
         name: profilePartition(PARTITION, shell.dataFolder, openedProfile(shell.dataFolder)),
         stored: true,
         rules: { route: ({ hostname }) => (isLoopbackHostname(hostname) ? 'direct' : 'system') },
         schemes: { [PREVIEW_SCHEME]: request => core.guestPreviewProtocolHandler(request) },
-      });
-    },
+      }),
   });
 }

@@ -187,10 +187,8 @@ test('four pages are kept, and the one that has rested longest goes first', asyn
 
 test('another window sees a picture of the page, and clicks only on what it sees', async () => {
   const { framed } = agents.browser;
-  const file = agents.page(
-    'wide.html',
-    '<body onclick="document.title = [event.clientX, event.clientY]">',
-  );
+  const tell = 'onclick = event => { document.title = [event.clientX, event.clientY]; }';
+  const file = agents.page('wide.html', `<script>${tell}</script>`);
   await agents.use('framed', 'preview_open', { path: file });
   agents.browser.pages.of('framed')?.guest.resize(2560, 1440);
   await expect.poll(() => evaluate('framed', '() => innerWidth')).toBe('2560');
