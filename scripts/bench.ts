@@ -19,6 +19,7 @@ import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
 import { scrollTree } from './benchmarks/long-tree.ts';
 import { memoryAtRest } from './benchmarks/memory.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
+import { readPage } from './benchmarks/page-outline.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { repositoryStatus } from './benchmarks/repository-status.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
@@ -50,6 +51,7 @@ const benchmarks: readonly Benchmark[] = [
   tunnelledGigabyte,
   tunnelCrowd,
   connectorCall,
+  readPage,
   firstPreview,
   keptPreview,
   handOutSkills,

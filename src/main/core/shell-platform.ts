@@ -13,7 +13,6 @@ import type {
   Theme,
 } from '../../shell/shell.ts';
 import type { SpawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
-import type { AskInWindow } from '../services/agent-browser/page-dialogs.ts';
 import type { UpdateOptions, UpdateService } from '../services/updates/update-service.ts';
 
 /**
@@ -97,5 +96,4 @@ export interface WebPages {
   window(): ShellWindow | undefined;
   /** A page that the user has opened in that window. */
   tab(id: number): GuestPage | undefined;
-  readonly ask: AskInWindow;
 }

@@ -39,7 +39,6 @@ function platformIn(folder: string, changes: Partial<Parameters<typeof desktopPl
     quit: vi.fn(),
     callingWindow: () => undefined,
     webTabs: () => expect.fail('no window has any'),
-    askForPage: async () => 'decline',
     awaitProfileReply: async () => {},
     ...changes,
   });

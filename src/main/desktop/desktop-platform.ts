@@ -11,7 +11,6 @@ import type { Core } from '../core/core.ts';
 import { createCore } from '../core/create-core.ts';
 import type { ShellPlatform } from '../core/shell-platform.ts';
 import { activateProfile } from '../services/account/profiles.ts';
-import type { AskInWindow } from '../services/agent-browser/page-dialogs.ts';
 import { FILE_SCHEME } from '../services/files/file-addresses.ts';
 import { log } from '../services/log/log.ts';
 import { PREVIEW_SCHEME } from '../services/previews/previews.ts';
@@ -19,7 +18,6 @@ import { registerWebTabChannels } from '../windows/web-tab-channels.ts';
 import type { WebTabs } from '../windows/web-tabs.ts';
 import type { AppWindows } from '../windows/windows.ts';
 import { applicationFolder, launcher, version } from './application-build.ts';
-import { askForPage } from './ask-for-page.ts';
 import { applyLaunchAtLogin } from './launch-at-login.ts';
 import { openedProfile } from './opened-profile.ts';
 import { ProfileReplies, type SignInCall } from './profile-replies.ts';
@@ -43,21 +41,18 @@ export async function createMainApp(options: DesktopOptions): Promise<Core> {
   const { channels } = options.shell;
   const calls = new AsyncLocalStorage<WindowCall>();
   const replies = new ProfileReplies();
-  const ask = askForPage(options.shell, () => core.preferences().language);
-  // What the platform reaches of these two is asked for by pages, long after the core is built.
   const core: Core = await createCore(
     desktopPlatform({
       ...options,
       callingWindow: () => calls.getStore()?.window,
       webTabs: () => webTabs,
-      askForPage: ask,
       awaitProfileReply: () => replies.awaitReply(calls.getStore()),
     }),
   );
 
   options.shell.handleScheme(FILE_SCHEME, request => core.fileProtocolHandler(request));
   options.shell.handleScheme(PREVIEW_SCHEME, request => core.previewProtocolHandler(request));
-  const webTabs = createWebTabs(options.shell, core, ask);
+  const webTabs = createWebTabs(options.shell, core);
   registerWebTabChannels(channels, windows, webTabs);
   core.onPreferences(() => broadcastSettings(core, windows));
   channels.on(IPC.profileReplyReceived, (sender, id) => {
@@ -116,7 +111,6 @@ function replyId(value: unknown): string | undefined {
 interface PlatformOptions extends DesktopOptions {
   readonly callingWindow: () => ShellWindow | undefined;
   readonly webTabs: () => WebTabs;
-  readonly askForPage: AskInWindow;
   readonly awaitProfileReply: () => Promise<void>;
 }
 
@@ -177,7 +171,6 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
       guestPartition: guests => shell.guestPartition(guests),
       window: dialogWindow,
       tab: id => options.webTabs().pageOf(dialogWindow(), id),
-      ask: options.askForPage,
     },
     emit: event => windows.broadcast(IPC.portEvent, event),
     updates: updateOptions =>

@@ -3,7 +3,6 @@ import { isLoopbackHostname } from '../../shared/loopback.ts';
 import type { BrowsingShell } from '../../shell/guest-pages.ts';
 import type { Core } from '../core/core.ts';
 import { profilePartition } from '../services/account/profiles.ts';
-import type { AskInWindow } from '../services/agent-browser/page-dialogs.ts';
 import { PREVIEW_SCHEME } from '../services/previews/previews.ts';
 import { WebTabs } from '../windows/web-tabs.ts';
 import { openedProfile } from './opened-profile.ts';
@@ -13,10 +12,8 @@ const PARTITION = 'tarn-browser';
 export function createWebTabs(
   shell: BrowsingShell,
   core: Pick<Core, 'guestPreviewProtocolHandler'>,
-  ask: AskInWindow,
 ): WebTabs {
   return new WebTabs({
-    ask,
     partition: () =>
       shell.guestPartition({
         name: profilePartition(PARTITION, shell.dataFolder, openedProfile(shell.dataFolder)),

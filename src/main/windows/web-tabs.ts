@@ -5,7 +5,6 @@ import { messageOf } from '../../shared/unknown-values.ts';
 import type { WebTabAction, WebTabBounds, WebTabEvent } from '../../shared/web-tabs.ts';
 import type { GuestPage, GuestPageEvent, GuestPartition } from '../../shell/guest-pages.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
-import { type AskInWindow, PageDialogs } from '../services/agent-browser/page-dialogs.ts';
 import { PAGE_SCROLLBAR_STYLE } from '../services/agent-browser/page-scrollbars.ts';
 import { log } from '../services/log/log.ts';
 
@@ -15,14 +14,12 @@ const UNSEEN_SIZE = { width: 1280, height: 800 };
 export interface WebTabsOptions {
   /** Made when the first page opens. */
   readonly partition: () => GuestPartition;
-  readonly ask: AskInWindow;
 }
 
 interface Tab {
   /** Its owner. */
   readonly window: ShellWindow;
   readonly page: GuestPage;
-  isShown: boolean;
 }
 
 export class WebTabs {
@@ -52,13 +49,7 @@ export class WebTabs {
       await page.close();
       throw new Error('window-closed');
     }
-    const tab: Tab = { window, page, isShown: false };
-    this.#tabs.set(page.id, tab);
-    new PageDialogs(page, {
-      window: () => (tab.isShown ? window : undefined),
-      ask: this.#options.ask,
-    });
-    await page.devtools.send('Page.enable');
+    this.#tabs.set(page.id, { window, page });
     page.events.subscribe(event => this.#tell(window, page.id, event));
     this.#follow(window);
     load(page, url);
@@ -66,10 +57,9 @@ export class WebTabs {
   }
 
   attach(window: ShellWindow, id: number | null, bounds: WebTabBounds | null): void {
-    for (const tab of this.#tabsOf(window)) {
-      tab.isShown = tab.page.id === id && bounds !== null;
-      if (tab.isShown && bounds) tab.page.attach(window, bounds);
-      else tab.page.park();
+    for (const page of this.#pagesOf(window)) {
+      if (page.id === id && bounds) page.attach(window, bounds);
+      else page.park();
     }
   }
 
@@ -89,8 +79,8 @@ export class WebTabs {
     return tab?.window === window ? tab?.page : undefined;
   }
 
-  #tabsOf(window: ShellWindow): readonly Tab[] {
-    return [...this.#tabs.values()].filter(tab => tab.window === window);
+  #pagesOf(window: ShellWindow): readonly GuestPage[] {
+    return [...this.#tabs.values()].filter(tab => tab.window === window).map(({ page }) => page);
   }
 
   #follow(window: ShellWindow): void {
@@ -98,7 +88,7 @@ export class WebTabs {
     this.#followed.add(window);
     window.events.subscribe(({ type }) => {
       if (type !== 'closed' && type !== 'page-gone') return;
-      for (const { page } of this.#tabsOf(window)) page.close().catch(failed);
+      for (const page of this.#pagesOf(window)) page.close().catch(failed);
     });
   }
 

@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
-import { expect } from 'vitest';
 import type { AgentTabEvent } from '../../../src/domain/browser/agent-tab.ts';
 import {
   DEFAULT_TASK_SETTINGS,
@@ -48,7 +47,6 @@ export async function browsingAgents() {
     frameAddress: url => shell.frameAddress(url),
     task: async (chatId, signal) => taskOf(chatId, signal),
     tab: () => undefined,
-    ask: async () => 'decline',
     show: (_, url) => shown.push(url),
     emit: event => events.push(event),
   });
@@ -115,7 +113,8 @@ export async function browsingAgents() {
     async useNamed(chatId: string, tool: string, name: string, args: object = {}) {
       const outline = await use(chatId, 'browser_snapshot');
       const line = outline.split('\n').find(each => each.includes(name));
-      const [, ref] = /\[ref=(e\d+)\]/.exec(line ?? '') ?? expect.fail(`${name}?\n${outline}`);
+      const [, ref] = /\[ref=(e\d+)\]/.exec(line ?? '') ?? [];
+      if (ref === undefined) throw new Error(`${name} is not among:\n${outline}`);
       return use(chatId, tool, { ref, ...args });
     },
     page(name: string, html: string): string {

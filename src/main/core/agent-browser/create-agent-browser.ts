@@ -36,7 +36,6 @@ export function createAgentBrowser(services: AgentBrowserServices): OnDemand<Age
         frameAddress: url => platform.frameAddress?.(url) ?? url,
         task: (toolSession, signal) => browsingTask(services, toolSession, signal),
         tab: id => web.tab(id),
-        ask: (...dialog) => web.ask(...dialog),
         show: (chatId, url) =>
           services.agent().events.emit({ type: 'preview.opened', chatId, url }),
         emit: event => send({ port: 'agentBrowser', event }),

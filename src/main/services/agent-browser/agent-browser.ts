@@ -22,7 +22,6 @@ import { AnnotationReads } from './annotation-reads.ts';
 import type { BrowsingTask } from './browser-task.ts';
 import { CANCELLED, ChatPages } from './chat-pages.ts';
 import { FramedTabs } from './framed-tabs.ts';
-import type { AskInWindow } from './page-dialogs.ts';
 import { registerBrowserTools } from './tools/register-browser-tools.ts';
 import type { BrowserToolServices, ToolRun } from './tools/tool-services.ts';
 
@@ -38,7 +37,6 @@ export interface AgentBrowserOptions {
   readonly task: (toolSession: string, signal: AbortSignal) => Promise<BrowsingTask>;
   /** A page that the user has opened in the window whose call is running. */
   readonly tab: (id: number) => GuestPage | undefined;
-  readonly ask: AskInWindow;
   /** Brings a page before the user. */
   readonly show: (chatId: string, url: string) => void;
   readonly emit: (event: AgentTabEvent) => void;
@@ -60,7 +58,6 @@ export class AgentBrowser {
       guestPartition: options.guestPartition,
       previews: request => options.previews.handle(request),
       emit: options.emit,
-      ask: options.ask,
     });
     const page = (chatId: string) => this.pages.of(chatId);
     this.framed = new FramedTabs({ page, go: (chatId, action) => this.go(chatId, action) });

@@ -11,7 +11,6 @@ import {
   loadErrorCode,
   loadFailureText,
 } from './load-failures.ts';
-import { type AskInWindow, PageDialogs } from './page-dialogs.ts';
 import { pictureOf } from './page-picture.ts';
 import { PageTools } from './page-tools.ts';
 
@@ -22,7 +21,6 @@ const RETRY_LOAD_MS = 700;
 export interface AgentPageOptions {
   readonly chatId: string;
   readonly guest: GuestPage;
-  readonly ask: AskInWindow;
   /** Nobody in the page answers any more. */
   readonly onDead: (page: AgentPage) => Promise<void>;
 }
@@ -34,20 +32,19 @@ export class AgentPage {
   /** Of the last use by the agent, or look by the user. */
   lastUsed = Date.now();
   readonly #onDead: AgentPageOptions['onDead'];
-  readonly #dialogs: PageDialogs;
+  /** A box of the page is open: it stands still until the user answers. */
+  #isAsking = false;
   #window: ShellWindow | undefined;
   #failed: { readonly code: number; readonly url: string } | undefined;
 
-  constructor({ chatId, guest, ask, onDead }: AgentPageOptions) {
+  constructor({ chatId, guest, onDead }: AgentPageOptions) {
     this.chatId = chatId;
     this.guest = guest;
     this.tools = new PageTools(guest.devtools);
     this.#onDead = onDead;
-    this.#dialogs = new PageDialogs(guest, {
-      window: () => this.window,
-      ask,
-      onUnseen: ({ kind, message }) =>
-        this.tools.journal.note('warning', `The page's ${kind} box was dismissed: ${message}`),
+    guest.devtools.on(method => {
+      if (method === 'Page.javascriptDialogOpening') this.#isAsking = true;
+      if (method === 'Page.javascriptDialogClosed') this.#isAsking = false;
     });
     guest.events.subscribe(event => {
       if (event.type === 'navigating') this.#failed = undefined;
@@ -130,8 +127,7 @@ export class AgentPage {
   }
 
   async #recover(): Promise<void> {
-    // It waits for the user.
-    if (this.guest.closed || this.#dialogs.isOpen) return;
+    if (this.guest.closed || this.#isAsking) return;
     this.guest.stop();
     const isAlive = await Promise.race([
       this.tools.alive().then(

@@ -8,7 +8,6 @@ import type { RequestHandler } from '../../../shell/shell.ts';
 import { PREVIEW_SCHEME } from '../previews/previews.ts';
 import { AgentPage } from './agent-page.ts';
 import { type BrowsingTask, routeOf } from './browser-task.ts';
-import type { AskInWindow } from './page-dialogs.ts';
 import { PAGE_SCROLLBAR_STYLE } from './page-scrollbars.ts';
 
 export const PAGES_MAX = 4;
@@ -21,7 +20,6 @@ export interface ChatPagesOptions {
   /** Answers for the previews of this application. */
   readonly previews: RequestHandler;
   readonly emit: (event: AgentTabEvent) => void;
-  readonly ask: AskInWindow;
 }
 
 interface Storage {
@@ -127,7 +125,6 @@ export class ChatPages {
     const page = new AgentPage({
       chatId,
       guest,
-      ask: this.#options.ask,
       onDead: dead => this.#dropDead(dead),
     });
     this.#pages.set(chatId, page);
