@@ -72,6 +72,9 @@ export interface PickedOption {
 }
 
 /** What the documents of a guest tell of themselves. */
-export type GuestNews =
+export type GuestNews = { readonly type: 'title'; readonly title: string } | ShownNews;
+
+/** What a window shows of it. */
+export type ShownNews =
   | Extract<GuestChange, { type: 'look' | 'copied' | 'pick' }>
   | { readonly type: 'menu'; readonly place: ClickedText };

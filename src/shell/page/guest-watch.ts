@@ -19,6 +19,8 @@ export function watchGuest(): void {
     return target instanceof Element ? target : undefined;
   };
 
+  if (parent === window) followTitle();
+
   addEventListener('mousemove', event => {
     const target = targetOf(event);
     if (!target) return;
@@ -101,6 +103,23 @@ export function watchGuest(): void {
       picked?.dispatchEvent(new Event(type, { bubbles: true, composed: type === 'input' }));
     }
   };
+
+  /** The browser tells of it only when a document begins. */
+  function followTitle(): void {
+    let title = '';
+    const observer = new MutationObserver(follow);
+    follow();
+
+    function follow(): void {
+      const { documentElement: root, head } = document;
+      observer.observe(document, { childList: true });
+      if (root) observer.observe(root, { childList: true });
+      if (head) observer.observe(head, { childList: true, subtree: true, characterData: true });
+      if (document.title === title) return;
+      title = document.title;
+      tell({ type: 'title', title });
+    }
+  }
 
   function offer(field: HTMLSelectElement | HTMLInputElement, at?: MouseEvent): void {
     picked = field;

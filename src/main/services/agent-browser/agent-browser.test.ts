@@ -58,6 +58,7 @@ test('an agent reads a page of its own, fills its form and sends it', async () =
   await agents.useNamed('form', 'browser_click', 'option "Tomsk"');
   await agents.useNamed('form', 'browser_click', 'button "Send"');
   expect(await evaluate('form', '() => document.title')).toBe('"a.-\'$я B Tomsk"');
+  await expect.poll(() => agents.browser.state('form')?.title).toContain('Tomsk');
   expect(agents.task('form').asked).toEqual([]);
   expect(agents.shown).toHaveLength(1);
 });

@@ -48,7 +48,10 @@ export class ChromiumGuestPage implements GuestPage {
   readonly #session: ProtocolSession;
   readonly #frames: GuestFrames;
   readonly #loader: PageLoader;
-  readonly #news = new GuestNewsLine(news => this.#view?.hearNews(news));
+  readonly #news = new GuestNewsLine(news => {
+    if (news.type === 'title') this.#change({ title: news.title });
+    else this.#view?.hearNews(news);
+  });
   readonly #questions: GuestQuestions;
   /** What the shell itself has to say in the page's journal. */
   readonly #notes = new Emitter<string>();

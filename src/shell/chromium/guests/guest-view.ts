@@ -2,8 +2,8 @@
 import type {
   GuestChange,
   GuestInput,
-  GuestNews,
   GuestPointer,
+  ShownNews,
 } from '../../page/guest-messages.ts';
 import type { Rectangle } from '../../shell.ts';
 import type { ChromiumWindow } from '../chromium-window.ts';
@@ -63,7 +63,7 @@ export class GuestView {
     this.#page.session.tell('Page.startScreencast', PICTURES);
   }
 
-  hearNews(news: GuestNews): void {
+  hearNews(news: ShownNews): void {
     const isWanted = Date.now() - this.#lastInput < COPY_LIMIT_MS;
     if (news.type === 'menu') {
       void this.#textMenu.open(news.place).then(items => {
