@@ -91,7 +91,7 @@ function attempt(request: RemoteRequest): Promise<Response | Failure> {
     const options = { method, headers, agent, signal, maxHeaderSize: RESPONSE_HEAD_BYTES_MAX };
     const send = url.protocol === 'https:' ? requestSecure : requestPlain;
     if (port === undefined) return send(url, options);
-    const place = { host: '127.0.0.1', port, servername: url.hostname };
+    const place = { hostname: '127.0.0.1', port, servername: url.hostname };
     return send(url, { ...options, ...place, headers: { ...headers, host: url.host } });
   }
 }
