@@ -87,7 +87,7 @@ export function ServerActions({ server }: ServerProps) {
           icon="externalLink"
           size="xs"
           label={`${t('activity.server.open')} · ${url}`}
-          onClick={() => void app.openExternal(url)}
+          onClick={() => app.workspace.openArtifact(url)}
         />
       )}
       <IconButton

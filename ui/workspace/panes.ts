@@ -28,6 +28,11 @@ export const WORKSPACE_PANES: { readonly [Tab in WorkspaceTab]?: WorkspacePane }
     icon: 'gitBranch',
     Pane: lazy(() => import('./changes/changes-pane.tsx')),
   },
+  browser: {
+    label: 'workspace.browser',
+    icon: 'globe',
+    Pane: lazy(() => import('./browser/browser-pane.tsx')),
+  },
   terminal: {
     label: 'workspace.terminal',
     icon: 'terminal',

@@ -143,6 +143,14 @@ export class PortEventRouter {
     const shown = this.#core.chatSettings.observe(this.#core.chats.observe(event));
     store.patch(state => afterAgentEvent(shown, state));
     if ('chatId' in event) for (const part of pointedTo) workspace.showPart(event.chatId, part);
+    if (event.type === 'preview.opened') this.#onPreviewOpened(event);
+  }
+
+  /** As with terminals: only where the user looks at the chat. */
+  #onPreviewOpened({ chatId, url }: { readonly chatId: string; readonly url: string }): void {
+    const { store, workspace } = this.#core;
+    const { activeChatId, ui } = store.get();
+    if (chatId === activeChatId && ui.view === 'task') workspace.openArtifact(url);
   }
 
   #onNotificationClicked(chatId: string): void {

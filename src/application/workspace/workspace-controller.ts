@@ -7,7 +7,11 @@ import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { ChangedFileRef, UiState } from '../app/ui-state.ts';
 import type { WorkspaceTab } from './workspace-tabs.ts';
 
-type WorkspaceDeps = Pick<ControllerDeps, 'store' | 'selectChat'>;
+type WorkspaceDeps = Pick<
+  ControllerDeps,
+  'store' | 'ports' | 'toasts' | 'selectChat' | 'claimNavigation'
+>;
+type ShownPart = Pick<ShowPart, 'pane' | 'path' | 'server'>;
 
 export class WorkspaceController {
   readonly #core: WorkspaceDeps;
@@ -75,12 +79,31 @@ export class WorkspaceController {
     }));
   }
 
+  /** Shows a file of this computer as the page that it is. */
+  async openPage(path: string): Promise<void> {
+    const { ports, toasts } = this.#core;
+    const url = await toasts.guarded(ports.files.previewUrl(path), null);
+    if (url !== null) this.openArtifact(url);
+  }
+
   /** What an agent points the user to. */
-  showPart(chatId: string, { pane, path }: Pick<ShowPart, 'pane' | 'path'>): void {
-    // It isn't built yet: to open it would only close what the user has open.
-    if (pane === 'browser') return;
+  showPart(chatId: string, { pane, path, server }: ShownPart): void {
     if (pane === 'files' && path !== null) this.openWorkspaceFile(path, chatId);
+    else if (pane === 'browser' && server !== null) void this.#showServer(chatId, server);
     else this.openWorkspaceTab(pane);
+  }
+
+  /** Leaves the user alone who has gone elsewhere while its address was looked up. */
+  async #showServer(chatId: string, name: string): Promise<void> {
+    const { store, ports, claimNavigation } = this.#core;
+    if (store.get().activeChatId !== chatId) return;
+    const isStillThere = claimNavigation();
+    const before = store.get().ui;
+    const servers = await ports.servers.list(chatId).catch(() => []);
+    if (!isStillThere() || !isSamePanel(before, store.get().ui)) return;
+    const url = servers.find(server => server.name === name && server.url !== null)?.url;
+    if (url) this.openArtifact(url);
+    else this.openWorkspaceTab('browser');
   }
 
   #open(change: (ui: UiState) => Partial<UiState>): void {
@@ -95,4 +118,13 @@ export class WorkspaceController {
   #patchUi(change: (ui: UiState) => Partial<UiState>): void {
     this.#core.store.patch(({ ui }) => ({ ui: { ...ui, ...change(ui) } }));
   }
+}
+
+function isSamePanel(one: UiState, other: UiState): boolean {
+  return (
+    one.workspaceOpen === other.workspaceOpen &&
+    one.workspaceTab === other.workspaceTab &&
+    one.workspaceExpanded === other.workspaceExpanded &&
+    one.browserRequest === other.browserRequest
+  );
 }

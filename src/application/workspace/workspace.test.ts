@@ -67,11 +67,34 @@ test('an agent brings a pane forward once, and only in front of whoever looks on
   expect(update('a', showing('s3', { pane: 'files', path: '/a.txt' }))).toBe('files');
   expect(app.store.get().ui.fileRequest).toMatchObject({ path: '/a.txt', chatId: 'a' });
   expect(update('b', showing('s4'))).toBeNull();
-  expect(update('a', showing('s5', { pane: 'browser' }))).toBeNull();
+  expect(update('a', showing('s5', { pane: 'browser' }))).toBe('browser');
   app.patchUi({ view: 'decisions' });
   expect(update('a', showing('s6'))).toBeNull();
   events.emit({ port: 'terminal', event: { type: 'opened', id: 't', chatId: 'a' } });
   expect([panel(), app.store.get().ui.view]).toEqual(['terminal', 'decisions']);
+});
+
+test('a server that an agent names is shown by its address, unless the user has gone on', async () => {
+  const { app, tell, hold, panel } = await openWindow();
+  app.chats.selectChat('a');
+  await expect.poll(() => app.store.get().messages.a).toEqual([]);
+  const show = (id: string, server: string) =>
+    tell({
+      type: 'message.updated',
+      chatId: 'a',
+      message: showing(id, { pane: 'browser', server }),
+    });
+  const servers = [{ name: 'site', url: 'http://localhost:5173' }];
+  const first = hold('servers.list');
+  show('s1', 'site');
+  app.workspace.openWorkspaceTab('files');
+  first(servers);
+  await app.ports.servers.list('a');
+  expect(panel()).toBe('files');
+
+  show('s2', 'site');
+  await expect.poll(panel).toBe('browser');
+  expect(app.store.get().ui.browserRequest).toMatchObject({ url: servers[0]?.url, chatId: 'a' });
 });
 
 test('what an agent showed before the window saw the chat is past', async () => {

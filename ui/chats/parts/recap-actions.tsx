@@ -1,6 +1,5 @@
 /** How the agent sums a turn up, and what it offers to do next. */
 import type { ComponentProps } from 'react';
-import { isWebUrlText } from '../../../src/application/ports/external-links.ts';
 import type { RecapAction, RecapPart } from '../../../src/domain/chats/message-parts.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { Button } from '../../kit/button.tsx';
@@ -24,7 +23,7 @@ interface SentReply {
 }
 
 export function RecapActions({ chatId, part, latest, actionable }: RecapActionsProps) {
-  const actions = latest && actionable ? part.actions.filter(isOffered) : [];
+  const actions = latest && actionable ? part.actions : [];
   return (
     <div className="recap">
       <Markdown source={part.recap} />
@@ -32,11 +31,6 @@ export function RecapActions({ chatId, part, latest, actionable }: RecapActionsP
       {actions.length > 0 && <Actions chatId={chatId} partId={part.id} actions={actions} />}
     </div>
   );
-}
-
-/** Pages of the application's own can't be opened in the system's browser. */
-function isOffered(action: RecapAction): boolean {
-  return action.kind !== 'open_preview' || isWebUrlText(action.url);
 }
 
 interface ActionsProps {
@@ -77,7 +71,7 @@ function Actions({ chatId, partId, actions }: ActionsProps) {
         return {
           icon: 'globe',
           title: action.url,
-          onClick: () => app.openExternal(action.url),
+          onClick: () => app.workspace.openArtifact(action.url),
         };
     }
   };

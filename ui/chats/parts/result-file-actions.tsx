@@ -62,7 +62,6 @@ function useFileActions(path: string): readonly FileAction[] {
   const app = useApp();
   const { preview, open } = useFilePreview();
   const opener = useStore(({ settings }) => fileOpenerOf(settings.fileOpener));
-  const chatId = useStore(({ activeChatId }) => activeChatId);
   const { capabilities, fileActions, workspace } = app;
   if (isRemoteWorkspacePath(path)) {
     // The panel shows what lies on a server, and offers it for download.
@@ -78,8 +77,8 @@ function useFileActions(path: string): readonly FileAction[] {
   if (previewsInApp(path)) {
     actions.push({ icon: 'eye', label: t('common.preview'), run: () => preview(path) });
   }
-  if (previewKind(path) === 'html' && chatId !== null) {
-    const run = () => workspace.openWorkspaceFile(path, chatId);
+  if (previewKind(path) === 'html') {
+    const run = () => workspace.openPage(path);
     actions.push({ icon: 'globe', label: t('artifact.open'), run });
   }
   if (nativeApps) {
