@@ -16,6 +16,7 @@ import './task-tools-popover.css';
 
 /** Tools that a task has or hasn't. A new one is one more entry. */
 const SWITCHES = [
+  { id: 'browser', name: 'browser', icon: 'globe' },
   { id: 'documents', name: 'documents', icon: 'fileText' },
   { id: 'computerUse', name: 'computer', icon: 'monitor' },
 ] as const;
