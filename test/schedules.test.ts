@@ -22,7 +22,7 @@ test('an agent plans a task with leave only, and what was missed runs once, in t
     taskScript([
       [{ call: 'host_schedules_create', with: plan }],
       [{ say: 'Planned' }],
-      [{ call: 'bash', with: { command: 'echo $PPID; sleep 61', description: 'Waits' } }],
+      [{ call: 'bash', with: { command: 'sleep 61', description: 'Waits' } }],
     ]),
   );
   const app = await profile.start();
@@ -41,6 +41,7 @@ test('an agent plans a task with leave only, and what was missed runs once, in t
   missed(profile.dataDir, 3 * DAY_MS);
   const next = await profile.start();
   await expect.poll(() => next.processes().map(({ command }) => command)).toContain('sleep 61');
+  expect(isInSandbox(next)).toBe(true);
   await expect.poll(async () => (await tasksOf(next))[0]?.lastRuns.length).toBe(1);
   const [task] = await tasksOf(next);
   const runs = await chatsOf(next);
@@ -62,8 +63,7 @@ test('a run comes once, whenever the application is killed while it starts', asy
     schedule: { kind: 'daily', time: '09:00' },
     settings: { ...DEFAULT_TASK_SETTINGS, isolation: 'process' },
   });
-  const isInSandbox = () => app.processes().some(({ command }) => command.startsWith('bwrap'));
-  for (const isReached of [isInSandbox, () => asked > 0]) {
+  for (const isReached of [() => isInSandbox(app), () => asked > 0]) {
     await app.stop();
     const earlier = missed(profile.dataDir, DAY_MS);
     app = await profile.start();
@@ -77,6 +77,10 @@ test('a run comes once, whenever the application is killed while it starts', asy
     expect(chats).toEqual(task?.lastRuns.map(({ chatId }) => chatId));
   }
 });
+
+function isInSandbox(app: App): boolean {
+  return app.processes().some(({ command }) => command.startsWith('bwrap'));
+}
 
 async function tasksOf(app: App): Promise<readonly ScheduledTask[]> {
   return (await app.call('scheduled.list')) as readonly ScheduledTask[];
