@@ -198,8 +198,10 @@ export interface BrowserBounds {
 
 export type FailureReason =
   | 'Aborted'
+  | 'AccessDenied'
   | 'AddressUnreachable'
   | 'BlockedByClient'
+  | 'ConnectionFailed'
   | 'ConnectionReset'
   | 'ConnectionRefused'
   | 'NameNotResolved'

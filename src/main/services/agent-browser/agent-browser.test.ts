@@ -100,6 +100,22 @@ test('a server that has not started yet gets a second chance, and then its failu
   );
 });
 
+test('the network of an isolated task is its proxy, which knows the task, and tells of refusals', async () => {
+  const asked: string[] = [];
+  const proxy = await site(({ url, headers }, response) => {
+    asked.push(`${url} ${Buffer.from(headers['proxy-authorization']?.slice(6) ?? '', 'base64')}`);
+    response.end('<title>By proxy</title>');
+  });
+  proxy.server.on('connect', (_, socket) => socket.end('HTTP/1.1 403 Forbidden\r\n\r\n'));
+  const task = agents.task('isolated');
+  task.settings = { ...task.settings, isolation: 'process' };
+  task.proxy = { port: proxy.port, token: 'token' };
+  const visit = (url: string) => agents.use('isolated', 'browser_navigate', { url });
+  expect(await visit('http://shop.example/')).toContain('"By proxy"');
+  expect(asked).toContain('http://shop.example/ tarn:token');
+  expect(await visit('https://shop.example/')).toContain('network rules refuse this address');
+});
+
 test('a sign-in outlives the user’s closing of the page, and neither the chat nor its walls', async () => {
   const account = await site((request, response) => {
     response.setHeader('Set-Cookie', 'user=me; Max-Age=1000');

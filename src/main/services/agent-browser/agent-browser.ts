@@ -49,6 +49,7 @@ export class AgentBrowser {
   readonly annotation: AnnotationReads;
   readonly #options: AgentBrowserOptions;
   readonly #toolCalls = new SerialQueue();
+  readonly #followed = new WeakSet<ShellWindow>();
   /** Moves when the browser closes: calls that began before are over. */
   #revision = 0;
 
@@ -91,6 +92,7 @@ export class AgentBrowser {
 
   /** Shows one page at most in the window, and parks all others that it has shown. */
   attach(window: ShellWindow, chatId: string | null, bounds: TabBounds | null): void {
+    this.#follow(window);
     const place = bounds && placeOf(bounds);
     for (const page of this.pages.all) {
       if (place && page.chatId === chatId) page.show(window, place);
@@ -122,6 +124,15 @@ export class AgentBrowser {
   async close(): Promise<void> {
     this.#revision += 1;
     await this.pages.closeAll();
+  }
+
+  /** A page outlives the window in which it was shown. */
+  #follow(window: ShellWindow): void {
+    if (this.#followed.has(window)) return;
+    this.#followed.add(window);
+    window.events.subscribe(({ type }) => {
+      if (type === 'closed' || type === 'page-gone') this.attach(window, null, null);
+    });
   }
 
   /** Doesn't wait: the page itself shows what can't be loaded. */

@@ -62,7 +62,7 @@ export class AgentPage {
 
   /** The window in which the user has it before them. */
   get window(): ShellWindow | undefined {
-    return this.#window && !this.#window.closed ? this.#window : undefined;
+    return this.#window;
   }
 
   show(window: ShellWindow, bounds: Rectangle): void {

@@ -30,12 +30,12 @@ export async function openTunnel(road: Road, host: string, port: number): Promis
   asked.end();
   return new Promise((resolve, reject) => {
     asked.on('error', reject);
-    asked.on('response', ({ statusCode }) => reject(new Error(`the proxy answers ${statusCode}`)));
+    asked.on('response', ({ statusCode }) => reject(refusal(statusCode)));
     asked.on('connect', ({ statusCode }, socket) => {
       if (statusCode === 200) resolve(socket);
       else {
         socket.destroy();
-        reject(new Error(`the proxy answers ${statusCode}`));
+        reject(refusal(statusCode));
       }
     });
   });
@@ -78,7 +78,15 @@ export function reasonOf(error: unknown): FailureReason | undefined {
   return code === undefined ? undefined : REASONS[code];
 }
 
+/** A proxy that forbids, or one that has not got through either. */
+function refusal(statusCode = 0): Error {
+  const code = statusCode === 403 ? 'EACCES' : 'ENOTCONN';
+  return Object.assign(new Error(`the proxy answers ${statusCode}`), { code });
+}
+
 const REASONS: Readonly<Record<string, FailureReason>> = {
+  EACCES: 'AccessDenied',
+  ENOTCONN: 'ConnectionFailed',
   ECONNREFUSED: 'ConnectionRefused',
   ECONNRESET: 'ConnectionReset',
   EPIPE: 'ConnectionReset',
