@@ -57,6 +57,7 @@ function coreOf(services: Services): Core {
       setTimeout(() => services.hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
       // Whose time has come begins to work at once, and that would hold up the window.
       services.scheduler.start();
+      services.servers.start();
       services.updates.start().catch(error => log(`updates: ${messageOf(error)}`));
       if (services.platform.os === 'win32') {
         // The first task that wants the virtual machine then finds its image.

@@ -22,6 +22,7 @@ import type { Profile } from './open-profile.ts';
 import { createSandbox } from './sandbox/create-sandbox.ts';
 import { createScheduler } from './schedules/create-scheduler.ts';
 import { schedulesTools } from './schedules/schedules-tools.ts';
+import { Servers } from './servers/servers.ts';
 import { createSettingsSaver } from './settings/settings-saver.ts';
 import { runCloseSteps } from './shutdown.ts';
 import { createSkills } from './skills/create-skills.ts';
@@ -47,6 +48,9 @@ export function createServices(profile: Profile) {
   lifetime.add({ name: 'sandbox image', close: () => imageDownload.dispose() });
   lifetime.add({ name: 'sandbox', close: () => sandbox.stop() });
   sandbox.subscribe(state => send({ port: 'sandbox', state }));
+
+  const servers = new Servers(base);
+  lifetime.add({ name: 'remote connections', close: () => servers.close() });
 
   const connectors = createConnectors({ ...base, agent: () => agent });
   lifetime.add({ name: 'connectors', close: () => connectors.close() });
@@ -105,6 +109,7 @@ export function createServices(profile: Profile) {
 
   return {
     ...base,
+    servers,
     sandbox,
     imageDownload,
     fixFirewall,

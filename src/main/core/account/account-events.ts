@@ -5,11 +5,13 @@ import { messageOf } from '../../../shared/unknown-values.ts';
 import type { AuthService } from '../../services/account/auth-service.ts';
 import { log } from '../../services/log/log.ts';
 import type { TaskNotifications } from '../../services/notifications/task-notifications.ts';
+import type { Servers } from '../servers/servers.ts';
 import type { AccountData } from './account.ts';
 
 export interface AccountEventsOptions extends AccountData {
   readonly auth: AuthService;
   readonly notifications: Pick<TaskNotifications, 'reset'>;
+  readonly servers: Pick<Servers, 'signedIn' | 'signedOut'>;
   readonly send: (event: StreamEvent) => void;
   readonly closing: () => boolean;
 }
@@ -20,7 +22,7 @@ export interface AccountEvents {
 }
 
 export function followAccountEvents(options: AccountEventsOptions): AccountEvents {
-  const { auth, catalog, balance, notifications, send, closing } = options;
+  const { auth, catalog, balance, notifications, servers, send, closing } = options;
   auth.subscribe(state => {
     if (closing()) return;
     send({ port: 'auth', state });
@@ -40,12 +42,14 @@ export function followAccountEvents(options: AccountEventsOptions): AccountEvent
   function signedIn(): void {
     balance.start();
     inBackground('catalog', catalog.refresh(true));
+    servers.signedIn();
   }
 
   function signedOut({ kind }: AuthState): void {
     balance.stop();
     balance.reset();
     notifications.reset();
+    servers.signedOut();
     // Whoever only has to sign in again keeps their models in sight.
     if (kind === 'signed-out') catalog.clear();
   }

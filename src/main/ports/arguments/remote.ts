@@ -1,9 +1,33 @@
 import { remoteBrowserActionSchema } from '../../../domain/browser/remote-browser-schema.ts';
-import type { FamilyParsers } from '../argument-parser.ts';
+import { type FamilyParsers, optional } from '../argument-parser.ts';
 import { pagePoint } from '../validators/browser-panel.ts';
 import { chatId } from '../validators/port-parsers.ts';
+import {
+  generation,
+  micros,
+  projectPathOrId,
+  remote,
+  remoteConnectionInput,
+  transfer,
+} from '../validators/servers.ts';
 
 export const REMOTE_ARGUMENTS = {
+  list: [],
+  add: [remoteConnectionInput],
+  connect: [remote],
+  disconnect: [remote],
+  remove: [remote],
+  routerState: [remote],
+  linkRouter: [remote],
+  refreshRouter: [remote],
+  cancelLinkRouter: [remote],
+  cloudImages: [remote],
+  quoteCloud: [remote, transfer, micros, optional(micros), optional(transfer), optional(transfer)],
+  approveCloudQuote: [transfer],
+  projects: [remote],
+  defaultTarget: [remote, optional(projectPathOrId)],
+  environments: [remote],
+  stopEnvironment: [remote, remote, generation],
   browserView: [chatId],
   browserAction: [chatId, value => remoteBrowserActionSchema.parse(value)],
   browserElement: [chatId, pagePoint, pagePoint],

@@ -17,6 +17,8 @@ export interface RouterLink {
   verifyRuntime(connectionId: string, directory: string): Promise<void>;
   /** The same list until it is replaced by a newer one. */
   models(connectionId: string): readonly RouterModel[];
+  /** Forgets the key here; the server keeps it and works on. */
+  detachConnection(connectionId: string): Promise<void>;
   /** Fails with "remote-router-unlink-required" while it still holds a key for the server. */
   forgetConnection(connectionId: string): void;
   close(): void;

@@ -1,0 +1,62 @@
+import type { RemoteConnectionInfo } from '../../../domain/servers/remote-connections.ts';
+import { isTarnCloud } from '../../../domain/servers/server-tasks.ts';
+import { messageOf } from '../../../shared/unknown-values.ts';
+import { log } from '../../services/log/log.ts';
+import { OnDemand } from '../on-demand.ts';
+import type { RemoteOptions, RemoteServices } from './create-remote.ts';
+
+/**
+ * The user's servers. Nothing is asked of them before the first window stands, and nothing is loaded
+ * for a user who has none.
+ */
+export class Servers extends OnDemand<RemoteServices> {
+  readonly #options: RemoteOptions;
+  #isStarted = false;
+
+  constructor(options: RemoteOptions) {
+    super(
+      async () => {
+        const { createRemote } = await import('./create-remote.ts');
+        return createRemote(options);
+      },
+      remote => remote.close(),
+    );
+    this.#options = options;
+  }
+
+  async list(): Promise<readonly RemoteConnectionInfo[]> {
+    return this.#hasAny() ? (await this.load()).remoteConnections.list() : [];
+  }
+
+  /** The first window stands. */
+  start(): void {
+    this.#isStarted = true;
+    this.signedIn();
+  }
+
+  signedIn(): void {
+    if (!this.#isStarted || !this.#hasAny()) return;
+    this.#connect().catch(error => log(`servers: ${messageOf(error)}`));
+  }
+
+  /** What belongs to the account ends with its sign-in; the user's own servers stay connected. */
+  signedOut(): void {
+    const { remoteConnections } = this.running ?? {};
+    for (const server of remoteConnections?.list() ?? []) {
+      if (isTarnCloud(server) && server.status !== 'disconnected') {
+        remoteConnections?.disconnect(server.id);
+      }
+    }
+  }
+
+  async #connect(): Promise<void> {
+    const { remoteConnections } = await this.load();
+    await Promise.all([remoteConnections.restore(), remoteConnections.restoreRouters()]);
+  }
+
+  #hasAny(): boolean {
+    if (this.running) return true;
+    const rows = this.#options.store.getSetting('remoteConnections', []);
+    return !Array.isArray(rows) || rows.length > 0;
+  }
+}

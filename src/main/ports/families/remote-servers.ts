@@ -1,0 +1,31 @@
+/** The user's servers, and what runs on them. */
+import type { PortHandlers } from '../port-arguments.ts';
+import type { PortContext } from '../port-context.ts';
+import type { RemoteBrowserMethods } from './remote-browser.ts';
+
+type RemoteServerMethods = Omit<PortHandlers<'remote'>, keyof RemoteBrowserMethods>;
+
+export function remoteServerMethods({
+  servers,
+}: Pick<PortContext, 'servers'>): RemoteServerMethods {
+  const connections = async () => (await servers.load()).remoteConnections;
+  return {
+    'remote.list': () => servers.list(),
+    'remote.add': async server => (await connections()).add(server),
+    'remote.connect': async id => (await connections()).connectByUser(id),
+    'remote.disconnect': async id => (await connections()).disconnectByUser(id),
+    'remote.remove': async id => (await servers.load()).removeConnection(id),
+    'remote.routerState': async id => (await connections()).routerState(id),
+    'remote.linkRouter': async id => (await connections()).linkRouter(id),
+    'remote.refreshRouter': async id => (await connections()).refreshRouter(id),
+    'remote.cancelLinkRouter': async id => (await connections()).cancelLinkRouter(id),
+    'remote.cloudImages': async id => (await connections()).cloudImages(id),
+    'remote.quoteCloud': async (...wish) => (await connections()).quoteCloud(...wish),
+    'remote.approveCloudQuote': async ref => (await connections()).approveCloudQuote(ref),
+    'remote.projects': async id => (await connections()).projects(id),
+    // No project of this computer has a home on a server yet.
+    'remote.defaultTarget': async id => (await connections()).defaultTarget(id),
+    'remote.environments': async id => (await connections()).environments(id),
+    'remote.stopEnvironment': async (...which) => (await connections()).stopEnvironment(...which),
+  };
+}

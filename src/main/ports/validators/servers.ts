@@ -1,0 +1,36 @@
+/** What callers say about the user's servers. */
+import {
+  type RemoteConnectionInput,
+  remoteConnectionInputSchema,
+} from '../../../domain/servers/remote-connections.ts';
+import { transferIdSchema } from '../../../domain/servers/transfer-manifest.ts';
+import { remoteIdSchema } from '../../../shared/remote-input-schema.ts';
+import { hostPath, integer } from './ipc-validate.ts';
+
+/** The id of a connection, or of an environment on a server. */
+export function remote(value: unknown): string {
+  return remoteIdSchema.parse(value);
+}
+
+/** The shorter id of a project, a quote, a region or an image. */
+export function transfer(value: unknown): string {
+  return transferIdSchema.parse(value);
+}
+
+export function remoteConnectionInput(value: unknown): RemoteConnectionInput {
+  return remoteConnectionInputSchema.parse(value);
+}
+
+export function generation(value: unknown): number {
+  return integer(value, 1, Number.MAX_SAFE_INTEGER, 'invalid generation');
+}
+
+/** A budget, in whole millionths of a rouble. */
+export function micros(value: unknown): number {
+  return integer(value, 1, Number.MAX_SAFE_INTEGER, 'invalid budget');
+}
+
+/** A project's folder, or the id of one that has a name. */
+export function projectPathOrId(value: unknown): string {
+  return hostPath(value, 'projectPath');
+}
