@@ -43,20 +43,16 @@ export function createHostServices(options: HostServicesOptions): HostServices {
   const bridge = createBridge(options.connectors, options.agent, desktop, tools);
   return {
     ...createBinaryCheck(platform),
-    async ensureServices({ isolation }) {
+    async ensureServices() {
       const services = [relay, egress.service, bridge];
       const starts = await Promise.allSettled(services.map(service => service.load()));
       const failure = starts.find(start => start.status === 'rejected');
       if (failure) throw failure.reason;
-      if (isolation === 'vm') {
-        const endpoints = [this.relay(), this.egress(), this.hostBridge()];
-        await Promise.all(endpoints.map(endpoint => endpoint && gateways.open(endpoint)));
-      }
     },
     addTools: load => tools.push(load),
-    relay: () => gateways.shown(relay.running ? relayEndpoint(relay.running) : null),
-    egress: () => gateways.shown(egress.endpoint()),
-    hostBridge: () => gateways.shown(bridge.running ? bridgeEndpoint(bridge.running) : null),
+    relay: () => gateways.before(relay.running ? relayEndpoint(relay.running) : null),
+    egress: () => gateways.before(egress.endpoint()),
+    hostBridge: () => gateways.before(bridge.running ? bridgeEndpoint(bridge.running) : null),
     onAgentEvent: event => releaseDesktop(bridge.running, event),
     repolicy: () => egress.repolicy(),
     closers: () => [

@@ -1,7 +1,7 @@
 /** Lets the virtual machine reach the services of this computer, each at a port of its own. */
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { log } from '../../services/log/log.ts';
-import type { ServiceRoute } from '../../services/sandbox/sandbox-driver.ts';
+import type { HostServiceRoute, ServiceRoute } from '../../services/sandbox/sandbox-driver.ts';
 import {
   exposeInProcess,
   type GatewayExposure,
@@ -21,25 +21,29 @@ export class Gateways {
     this.#os = os;
   }
 
-  /** Does nothing while this computer has no network with a virtual machine. */
-  open({ port }: ServiceRoute): Promise<void> {
-    return this.#turns.run(port, async () => {
-      // The network may get another address while we run.
-      const host = this.#os === 'win32' ? hostInterfaceAddress() : null;
-      if (host === null || this.#open.get(port)?.host === host) return;
-      const gateway = await exposeInProcess(host, port);
-      this.#made.push(gateway);
-      this.#open.set(port, gateway);
-      log(`gateway ${host}:${gateway.port} → 127.0.0.1:${port}`);
-    });
-  }
-
-  /** With the place at which the virtual machine finds the service. */
-  shown<Endpoint extends ServiceRoute>(endpoint: Endpoint | null) {
-    return endpoint && { ...endpoint, gateway: this.#open.get(endpoint.port) };
+  /** The service, which then also tells where a virtual machine finds it. */
+  before<Endpoint extends ServiceRoute>(endpoint: Endpoint | null) {
+    if (!endpoint) return null;
+    return { ...endpoint, gateway: () => this.#reach(endpoint) } satisfies HostServiceRoute;
   }
 
   closers(): readonly CloseStep[] {
     return this.#made.map(gateway => ({ name: 'gateway', close: () => gateway.close() }));
+  }
+
+  /** The service itself while this computer has no network of its own with a virtual machine. */
+  #reach({ host: loopback, port }: ServiceRoute): Promise<ServiceRoute> {
+    return this.#turns.run(port, async () => {
+      // The network may get another address while we run.
+      const host = this.#os === 'win32' ? hostInterfaceAddress() : null;
+      if (host === null) return { host: loopback, port };
+      const open = this.#open.get(port);
+      if (open?.host === host) return open;
+      const gateway = await exposeInProcess(host, port);
+      this.#made.push(gateway);
+      this.#open.set(port, gateway);
+      log(`gateway ${host}:${gateway.port} → ${loopback}:${port}`);
+      return gateway;
+    });
   }
 }

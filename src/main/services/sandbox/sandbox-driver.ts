@@ -44,8 +44,8 @@ export interface ServiceRoute {
 }
 
 export interface HostServiceRoute extends ServiceRoute {
-  /** Where guests of the virtual machine reach the service. */
-  readonly gateway?: ServiceRoute | undefined;
+  /** Where guests of the virtual machine reach the service. Only a running one has a network. */
+  readonly gateway?: () => Promise<ServiceRoute>;
 }
 
 export interface ProxyRoute extends ServiceRoute {

@@ -107,6 +107,25 @@ test('an environment that did not stop has to, before anything else is done with
   expect(calls).toEqual(['none: stop', 'none: prepare', 'none: start ']);
 });
 
+test('a virtual machine is led to the services once it runs: only then it has a network', async () => {
+  const calls: string[] = [];
+  const machine = new TestDriver('vm', {}, calls);
+  const capabilities = { ...machine.capabilities, id: 'wsl' };
+  const create = () => Object.assign(machine, { capabilities });
+  const { sandbox } = managerOf({ factories: [{ level: 'vm', platform: ['linux'], create }] });
+  const relay = {
+    host: '127.0.0.1',
+    port: 1,
+    async gateway() {
+      calls.push('gateway');
+      return { host: '172.20.0.1', port: 2 };
+    },
+  };
+  const { network } = await sandbox.ensure('vm', [], ONLY_ROUTER, { relay });
+  expect(network.relay).toEqual({ host: '172.20.0.1', port: 2 });
+  expect(calls).toEqual(['vm: prepare', 'gateway', 'vm: start ']);
+});
+
 test('levels that this version does not serve are refused with their reason', async () => {
   const folders = { userDataDir: temporaryFolder(), machineDir: temporaryFolder() };
   const options = { ...folders, toolDirs: [], log() {} };

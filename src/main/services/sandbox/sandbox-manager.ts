@@ -132,7 +132,7 @@ export class SandboxManager {
         const network = {
           policy,
           routerOrigin: this.#options.routerOrigin(),
-          ...routes(services, driver.capabilities),
+          ...(await routes(services, driver.capabilities)),
         };
         await this.#start(driver, folders, network);
         return { driver, network };
@@ -315,17 +315,17 @@ export class SandboxManager {
 }
 
 /** Nothing but the way to each service: what else its endpoint holds is not the driver's. */
-function routes(
+async function routes(
   { proxy, relay, hostBridge }: EnvironmentServices,
   { id }: DriverCapabilities,
-): Partial<NetworkSetup> {
-  const routeTo = ({ gateway, ...service }: HostServiceRoute): ServiceRoute => {
-    const { host, port } = id === 'wsl' && gateway ? gateway : service;
+): Promise<Partial<NetworkSetup>> {
+  const routeTo = async (service: HostServiceRoute): Promise<ServiceRoute> => {
+    const { host, port } = (id === 'wsl' && (await service.gateway?.())) || service;
     return { host, port };
   };
   return {
-    ...(proxy && { proxy: { ...routeTo(proxy), token: proxy.token } }),
-    ...(relay && { relay: routeTo(relay) }),
-    ...(hostBridge && { hostBridge: routeTo(hostBridge) }),
+    ...(proxy && { proxy: { ...(await routeTo(proxy)), token: proxy.token } }),
+    ...(relay && { relay: await routeTo(relay) }),
+    ...(hostBridge && { hostBridge: await routeTo(hostBridge) }),
   };
 }
