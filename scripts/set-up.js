@@ -138,6 +138,8 @@ function neededPrograms(forTests) {
       { package: 'dunst', places: ['dunst'] },
       { package: 'x11-xkb-utils', places: ['setxkbmap'] },
       { package: 'sqlite3', places: ['sqlite3'] },
+      // Gives the runs in a virtual machine their loopback.
+      { package: 'iproute2', places: ['ip'] },
       // Compiles and runs what is written in C# for Windows.
       { package: 'mono-mcs', places: ['mcs'] },
       ...documentPackages().office.map(name => ({ package: name, places: ['soffice'] })),
