@@ -1,0 +1,126 @@
+/** A real engine of a server. It sees the system's programs and the server's folders, no others. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import { createInterface } from 'node:readline';
+
+export interface EngineOptions {
+  /** Keeps the engine's own files. */
+  readonly home: string;
+  /** Folders of this computer by the paths under which the engine finds them; it starts in the first. */
+  readonly folders: Readonly<Record<string, string>>;
+  readonly password: string;
+  /** Authorities that it trusts beside those of the system. */
+  readonly trusted?: string | undefined;
+}
+
+const LISTENING = /listening on https?:\/\/[^\s:]+:(\d+)/;
+const GUEST_HOME = '/home/tarn';
+const GUEST_PROGRAM = '/opt/engine';
+const TRUSTED = 'trusted.pem';
+/** Nothing else of the system is there. */
+const SYSTEM = ['/usr', '/bin', '/sbin', '/lib', '/lib64', '/etc'];
+
+export class Engine implements AsyncDisposable {
+  readonly #options: EngineOptions;
+  #running: Promise<{ readonly child: ChildProcess; readonly port: number }> | undefined;
+
+  constructor(options: EngineOptions) {
+    this.#options = options;
+  }
+
+  /** Starts it when it doesn't run: it takes seconds and much memory. */
+  async port(): Promise<number> {
+    this.#running ??= this.#start();
+    try {
+      return (await this.#running).port;
+    } catch (error) {
+      this.#running = undefined;
+      throw error;
+    }
+  }
+
+  async [Symbol.asyncDispose](): Promise<void> {
+    const running = await this.#running?.catch(() => undefined);
+    if (!running || running.child.exitCode !== null || running.child.signalCode !== null) return;
+    const ended = once(running.child, 'exit');
+    running.child.kill('SIGKILL');
+    await ended;
+  }
+
+  async #start() {
+    const child = spawn('bwrap', this.#arguments(), {
+      env: this.#environment(),
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    child.once('exit', () => {
+      this.#running = undefined;
+    });
+    const words: string[] = [];
+    child.stderr.on('data', chunk => words.push(String(chunk)));
+    const failed = once(child, 'error').then(([error]) => {
+      throw new Error(`The engines of a stand-in server need bubblewrap: ${error.message}`);
+    });
+    const port = await Promise.race([failed, toldPort(child)]);
+    if (port === null) throw new Error(`The server's engine ended at once: ${words.join('')}`);
+    return { child, port };
+  }
+
+  #arguments(): readonly string[] {
+    const { home, folders } = this.#options;
+    const [first = '/'] = Object.keys(folders);
+    for (const folder of [home, ...Object.values(folders)]) mkdirSync(folder, { recursive: true });
+    const { trusted } = this.#options;
+    if (trusted) writeFileSync(join(home, TRUSTED), trusted);
+    const program = engineProgram();
+    return [
+      ...['--unshare-all', '--share-net', '--die-with-parent', '--new-session'],
+      ...['--proc', '/proc', '--dev', '/dev', '--tmpfs', '/tmp'],
+      ...SYSTEM.flatMap(folder => ['--ro-bind-try', folder, folder]),
+      ...['--ro-bind', dirname(program), GUEST_PROGRAM, '--bind', home, GUEST_HOME],
+      ...Object.entries(folders).flatMap(([guest, host]) => ['--bind', host, guest]),
+      ...['--chdir', first, '--', `${GUEST_PROGRAM}/opencode`],
+      ...['serve', '--hostname', '127.0.0.1', '--port', '0'],
+    ];
+  }
+
+  #environment(): Readonly<Record<string, string>> {
+    const { password, trusted } = this.#options;
+    return {
+      PATH: '/usr/local/bin:/usr/bin:/bin',
+      HOME: GUEST_HOME,
+      LANG: 'C.UTF-8',
+      OPENCODE_SERVER_PASSWORD: password,
+      OPENCODE_DISABLE_AUTOUPDATE: '1',
+      OPENCODE_DISABLE_MODELS_FETCH: '1',
+      ...(trusted && { NODE_EXTRA_CA_CERTS: `${GUEST_HOME}/${TRUSTED}` }),
+    };
+  }
+}
+
+/** Null when it ends before it listens. */
+async function toldPort({ stdout }: ChildProcess): Promise<number | null> {
+  if (!stdout) return null;
+  for await (const line of createInterface(stdout)) {
+    const port = LISTENING.exec(line)?.[1];
+    if (port === undefined) continue;
+    stdout.resume();
+    return Number(port);
+  }
+  return null;
+}
+
+/** The older build runs on every processor. */
+function engineProgram(): string {
+  const { resolve } = createRequire(import.meta.url);
+  const build = `opencode-${process.platform}-${process.arch}`;
+  for (const name of [`${build}-baseline`, build]) {
+    try {
+      const program = join(dirname(resolve(`${name}/package.json`)), 'bin/opencode');
+      if (existsSync(program)) return program;
+    } catch {}
+  }
+  throw new Error('The engine is not installed');
+}
