@@ -25,6 +25,7 @@ import { repositoryStatus } from './benchmarks/repository-status.ts';
 import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { runNow } from './benchmarks/schedules.ts';
+import { screenshot } from './benchmarks/screenshot.ts';
 import { openArchive, openSettings } from './benchmarks/settings.ts';
 import { handOutSkills } from './benchmarks/skills.ts';
 import { nextSnapshot } from './benchmarks/snapshots.ts';
@@ -77,6 +78,7 @@ const benchmarks: readonly Benchmark[] = [
   openArchive,
   terminalFlood,
   terminalKey,
+  screenshot,
 ];
 
 // Also where the pages are built already: React is several times slower while it checks for mistakes.

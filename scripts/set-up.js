@@ -136,6 +136,7 @@ function neededPrograms(forTests) {
     programs.push(
       { package: 'xdotool', places: ['xdotool'] },
       { package: 'dunst', places: ['dunst'] },
+      { package: 'scrot', places: ['scrot'] },
       { package: 'x11-xkb-utils', places: ['setxkbmap'] },
       { package: 'sqlite3', places: ['sqlite3'] },
       // Gives the runs in a virtual machine their loopback.

@@ -1,10 +1,10 @@
 /**
- * The desktop of Linux with X11: everything goes over one connection to its server, as long as an
- * operation lasts. On Wayland no program may look at others or act in them.
+ * The desktop of Linux with X11, reached by the protocol of its server. On Wayland no program may look
+ * at others or act in them.
  */
 import { setTimeout as pause } from 'node:timers/promises';
 import { messageOf } from '../../../../../shared/unknown-values.ts';
-import { X11Connection } from '../../../../../shell/system/x11-connection.ts';
+import type { X11Connection } from '../../../../../shell/system/x11-connection.ts';
 import {
   type FocusRequest,
   failure,
@@ -30,10 +30,10 @@ import { screenshotCaption } from '../shared/screenshots.ts';
 import { typeText } from '../shared/type-text.ts';
 import { parseChords } from './key-names.ts';
 import { blacken, encodePng, shrink } from './picture.ts';
-import { detectSessionType } from './session-type.ts';
 import { type Capture, captureScreen, captureWindow } from './x11-capture.ts';
 import { X11Keyboard } from './x11-keyboard.ts';
 import { X11Pointer } from './x11-pointer.ts';
+import { X11Reach } from './x11-reach.ts';
 import { readScreen } from './x11-windows.ts';
 
 const TYPE_MS_PER_CHAR = 20;
@@ -48,9 +48,6 @@ const FROM_A_PAGER = 2;
 const BUTTONS = { left: 1, middle: 2, right: 3 } as const;
 const [WHEEL_UP, WHEEL_DOWN, WHEEL_LEFT, WHEEL_RIGHT] = [4, 5, 6, 7];
 
-const NO_SESSION = 'Не найден графический сеанс (переменная DISPLAY не задана)';
-const WAYLAND =
-  'Сеанс Wayland: эмуляция ввода недоступна. Для управления мышью и клавиатурой нужен сеанс X11 (Xorg)';
 const NO_ELEMENTS =
   'На Linux чтение элементов окна пока не поддерживается (нужен AT-SPI): используйте screenshot и click';
 const NO_ELEMENT_ACTIONS =
@@ -62,31 +59,14 @@ export interface LinuxBackendOptions extends Pick<HostBackendOptions, 'timeoutMs
 
 export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBackend {
   const { env = process.env, timeoutMs = HOST_ACTION_TIMEOUT_MS } = options;
+  const reach = new X11Reach(env, timeoutMs);
   let knownBounds: ScreenRect | undefined;
-
-  /** Fails like the server does, or when that takes too long. */
-  async function onScreen<Result>(
-    work: (connection: X11Connection) => Promise<Result>,
-    limitMs = timeoutMs,
-  ): Promise<Result> {
-    const session = detectSessionType(env);
-    if (session !== 'x11' || !env.DISPLAY)
-      throw new Error(session === 'wayland' ? WAYLAND : NO_SESSION);
-    const connection = await X11Connection.open(env.DISPLAY);
-    const limit = setTimeout(() => connection.close(), limitMs);
-    try {
-      return await work(connection);
-    } finally {
-      clearTimeout(limit);
-      connection.close();
-    }
-  }
 
   async function act(
     work: (connection: X11Connection) => Promise<string>,
   ): Promise<HostActionResult> {
     try {
-      return success(await onScreen(work));
+      return success(await reach.act(work));
     } catch (error) {
       return failure(messageOf(error));
     }
@@ -107,11 +87,11 @@ export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBacke
     let capture: Capture;
     try {
       if (window) {
-        const { covered, ...captured } = await onScreen(screen => captureWindow(screen, window));
+        const { covered, ...captured } = await reach.look(screen => captureWindow(screen, window));
         if (covered) notes.push('Parts of the window that other windows cover are black.');
         capture = captured;
       } else {
-        capture = await onScreen(screen => captureScreen(screen, region.value));
+        capture = await reach.look(screen => captureScreen(screen, region.value));
       }
     } catch (error) {
       return failure(`Не удалось сделать снимок экрана: ${messageOf(error)}`);
@@ -143,7 +123,7 @@ export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBacke
     if (!valid.ok) return valid;
     const { title = '', pid, window } = valid.value;
     try {
-      return await onScreen(async screen => {
+      return await reach.act(async screen => {
         const { windows } = await readScreen(screen);
         const wanted = windows.find(each =>
           window
@@ -164,10 +144,11 @@ export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBacke
 
   return {
     platform: 'linux',
+    close: () => reach.close(),
 
     async permissions() {
       try {
-        await onScreen(X11Pointer.of);
+        await reach.act(X11Pointer.of);
         return { screenRecording: 'granted', accessibility: 'granted' };
       } catch {
         return { screenRecording: 'missing', accessibility: 'missing' };
@@ -202,7 +183,7 @@ export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBacke
       if (!valid.ok) return valid;
       const send = async (chunk: string, budgetMs: number) => {
         try {
-          await onScreen(
+          await reach.act(
             async screen => (await X11Keyboard.of(screen)).type(chunk, TYPE_MS_PER_CHAR),
             budgetMs,
           );
@@ -236,7 +217,7 @@ export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBacke
       });
     },
 
-    screenState: () => onScreen(readScreen).catch(() => null),
+    screenState: () => reach.look(readScreen).catch(() => null),
     snapshot: async () => ({ ok: false, error: NO_ELEMENTS, elements: [], truncated: false }),
     elementAction: async () => failure(NO_ELEMENT_ACTIONS),
     focusWindow,

@@ -34,54 +34,82 @@ export function shrink(picture: Picture, longestSide: number): Picture {
   const width = Math.max(1, Math.round(picture.width * scale));
   const height = Math.max(1, Math.round(picture.height * scale));
   const [columns, rows] = [sharesOf(picture.width, width), sharesOf(picture.height, height)];
-  const pixels = Buffer.allocUnsafe(width * height * BYTES);
-  const line = new Float32Array(picture.width * BYTES);
-  let to = 0;
-  for (const row of rows) {
+  const pixels = Buffer.alloc(width * height * BYTES);
+  const [from, to] = [wholePixels(picture.pixels), wholePixels(pixels)];
+  const line = new Uint32Array(picture.width);
+  for (let y = 0; y < height; y += 1) {
     // First the lines become one, then its pixels.
-    line.fill(0);
-    for (const [index, share] of row.shares.entries()) {
-      const from = (row.first + index) * line.length;
-      for (let at = 0; at < line.length; at += 1) {
-        line[at] = (line[at] as number) + (picture.pixels[from + at] as number) * share;
-      }
+    const first = (rows.firsts[y] as number) * picture.width;
+    for (let x = 0; x < line.length; x += 1) {
+      line[x] = mean(from, first + x, picture.width, rows, y);
     }
-    for (const { first, shares } of columns) {
-      let [blue, green, red] = [0, 0, 0];
-      let at = first * BYTES;
-      for (const share of shares) {
-        blue += (line[at] as number) * share;
-        green += (line[at + 1] as number) * share;
-        red += (line[at + 2] as number) * share;
-        at += BYTES;
-      }
-      pixels[to] = blue + 0.5;
-      pixels[to + 1] = green + 0.5;
-      pixels[to + 2] = red + 0.5;
-      to += BYTES;
+    for (let x = 0; x < width; x += 1) {
+      to[y * width + x] = mean(line, columns.firsts[x] as number, 1, columns, x);
     }
   }
   return { width, height, pixels };
 }
 
-interface Shares {
-  /** The first pixel that takes part. */
-  readonly first: number;
-  /** How much of the mean it and its neighbours make up. */
-  readonly shares: readonly number[];
+function wholePixels({ buffer, byteOffset, length }: Buffer): Uint32Array {
+  return new Uint32Array(buffer, byteOffset, length / BYTES);
 }
 
-function sharesOf(from: number, to: number): readonly Shares[] {
+/** Which pixels of a line become one, and how much each counts. */
+interface Shares {
+  readonly firsts: Uint32Array;
+  /** Where the weights of a pixel begin; those of the last one end with the list. */
+  readonly starts: Uint32Array;
+  /** Of one pixel they add up to 256. */
+  readonly weights: Uint32Array;
+}
+
+function sharesOf(from: number, to: number): Shares {
   const size = from / to;
-  return Array.from({ length: to }, (_, index) => {
-    const [start, end] = [index * size, Math.min(from, (index + 1) * size)];
-    const first = Math.floor(start);
-    const shares: number[] = [];
-    for (let at = first; at < end - 1e-6; at += 1) {
-      shares.push((Math.min(at + 1, end) - Math.max(at, start)) / size);
+  const [firsts, starts, weights]: [number[], number[], number[]] = [[], [], []];
+  for (let index = 0; index < to; index += 1) {
+    const first = Math.floor(index * size);
+    firsts.push(first);
+    starts.push(weights.length);
+    let given = 0;
+    for (let at = first; given < WHOLE && at < from; at += 1) {
+      const upTo = Math.round(
+        ((Math.min(at + 1, (index + 1) * size) - index * size) / size) * WHOLE,
+      );
+      weights.push(upTo - given);
+      given = upTo;
     }
-    return { first, shares };
-  });
+  }
+  starts.push(weights.length);
+  return {
+    firsts: Uint32Array.from(firsts),
+    starts: Uint32Array.from(starts),
+    weights: Uint32Array.from(weights),
+  };
+}
+
+const WHOLE = 256;
+const RED_BLUE = 0xff00ff;
+const HALF_RED_BLUE = 0x800080;
+const HALF = 0x80;
+
+/** Red and blue are reckoned with at once: each has room for its result beside the other. */
+function mean(
+  pixels: Uint32Array,
+  first: number,
+  step: number,
+  { starts, weights }: Shares,
+  index: number,
+): number {
+  const end = starts[index + 1] as number;
+  let [redBlue, green, at] = [HALF_RED_BLUE, HALF, first];
+  for (let share = starts[index] as number; share < end; share += 1) {
+    const pixel = pixels[at] as number;
+    const weight = weights[share] as number;
+    redBlue = (redBlue + Math.imul(pixel & RED_BLUE, weight)) | 0;
+    green += ((pixel >>> 8) & 0xff) * weight;
+    at += step;
+  }
+  return ((redBlue >>> 8) & RED_BLUE) | (green & 0xff00);
 }
 
 export async function encodePng({ width, height, pixels }: Picture): Promise<Buffer> {

@@ -8,6 +8,7 @@ import { readScreen } from './x11-windows.ts';
 const PIXMAP = 2;
 const ALL_PLANES = 0xffffff;
 const BYTES = 4;
+const LINES_AT_ONCE = 64;
 
 export interface Capture {
   readonly picture: Picture;
@@ -74,14 +75,22 @@ async function captureArea(
   const { xPos, yPos } = await connection.ask<XGeometry>((client, answer) =>
     client.GetGeometry(drawable, answer),
   );
-  const { data } = await connection.ask<XImage>((client, answer) =>
-    client.GetImage(PIXMAP, drawable, x - xPos, y - yPos, width, height, ALL_PLANES, answer),
-  );
-  if (data.length !== width * height * BYTES) {
-    throw new Error('глубина цвета этого экрана не поддерживается');
-  }
-  // The answer stands in memory that the connection uses again.
-  return { picture: { width, height, pixels: Buffer.from(data) }, area: { x, y, width, height } };
+  const pixels = Buffer.allocUnsafeSlow(width * height * BYTES);
+  const takeLines = async (line: number) => {
+    const lines = Math.min(LINES_AT_ONCE, height - line);
+    const { data } = await connection.ask<XImage>((client, answer) => {
+      const [left, top] = [x - xPos, y - yPos + line];
+      client.GetImage(PIXMAP, drawable, left, top, width, lines, ALL_PLANES, answer);
+    });
+    if (data.length !== width * lines * BYTES) {
+      throw new Error('глубина цвета этого экрана не поддерживается');
+    }
+    data.copy(pixels, line * width * BYTES);
+  };
+  // In one piece a large picture costs several times as much.
+  const parts = Math.ceil(height / LINES_AT_ONCE);
+  await Promise.all(Array.from({ length: parts }, (_, part) => takeLines(part * LINES_AT_ONCE)));
+  return { picture: { width, height, pixels }, area: { x, y, width, height } };
 }
 
 function common(one: ScreenRect, other: ScreenRect): ScreenRect {
