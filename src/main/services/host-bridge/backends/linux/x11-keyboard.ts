@@ -69,9 +69,10 @@ export class X11Keyboard {
         const held = chord.filter(symbol => MODIFIERS.has(symbol));
         const others = chord.filter(symbol => !MODIFIERS.has(symbol));
         const codes = held.map(symbol => this.#keyFor(symbol, group).code);
-        for (const code of codes) this.#hand.FakeInput(DOWN, code, pauseMs, 0, 0, 0);
+        this.#down(codes, pauseMs);
         for (const symbol of others) {
-          group = this.#strike(held, this.#keyFor(symbol, group), group, pauseMs);
+          const delay = codes.length > 0 ? 0 : pauseMs;
+          group = this.#strike(held, this.#keyFor(symbol, group), group, delay);
         }
         for (const code of codes.toReversed()) this.#hand.FakeInput(UP, code, 0, 0, 0, 0);
         await this.#done();
@@ -79,13 +80,19 @@ export class X11Keyboard {
     });
   }
 
+  /** All pauses come first: whenever this process is killed, no key stays down. */
+  #down(codes: readonly number[], delayMs: number): void {
+    for (const [index, code] of codes.entries()) {
+      this.#hand.FakeInput(DOWN, code, index === 0 ? delayMs : 0, 0, 0, 0);
+    }
+  }
+
   /** Gives the group in which the keyboard writes now. */
   #strike(held: readonly number[], key: Key, group: number, delayMs: number): number {
     const { code } = key;
     if (key.group !== group) this.#lock(0, 0, key.group);
     const shift = key.shifted && !held.includes(SHIFT) ? this.#keyFor(SHIFT, key.group).code : null;
-    if (shift !== null) this.#hand.FakeInput(DOWN, shift, 0, 0, 0, 0);
-    this.#hand.FakeInput(DOWN, code, delayMs, 0, 0, 0);
+    this.#down(shift === null ? [code] : [shift, code], delayMs);
     this.#hand.FakeInput(UP, code, 0, 0, 0, 0);
     if (shift !== null) this.#hand.FakeInput(UP, shift, 0, 0, 0, 0);
     return key.group;
