@@ -1,6 +1,6 @@
 /** A running browser for guest pages. It lets none of them go anywhere, or open more, by itself. */
 import { BrowserProcess } from '../browser-process.ts';
-import type { FailureReason, PausedRequest, ProtocolCommands } from '../protocol.ts';
+import type { FailureReason, PausedRequest } from '../protocol.ts';
 import type { ProtocolSession } from '../protocol-connection.ts';
 import { type GuestLaunch, guestArguments } from './guest-arguments.ts';
 import { GuestClipboard } from './guest-clipboard.ts';
@@ -61,22 +61,19 @@ export class GuestBrowser {
   }
 
   /** An empty page that stands still until it is told to run. */
-  async openPage(browserContextId: string | undefined): Promise<OpenedPage> {
-    return this.#open({ newWindow: true, browserContextId });
-  }
-
-  async #openHelper(): Promise<ProtocolSession> {
-    const { session } = await this.#open({ hidden: true });
-    await session.send('Runtime.runIfWaitingForDebugger');
-    return session;
-  }
-
-  async #open(kind: Partial<ProtocolCommands['Target.createTarget'][0]>): Promise<OpenedPage> {
-    const created = this.protocol.send('Target.createTarget', { url: 'about:blank', ...kind });
+  async openPage(browserContextId?: string): Promise<OpenedPage> {
+    const page = { url: 'about:blank', newWindow: true, browserContextId };
+    const created = this.protocol.send('Target.createTarget', page);
     const known = created.then(({ targetId }) => this.#own.add(targetId));
     this.#opening = Promise.allSettled([this.#opening, known]);
     const { targetId } = await created;
     return { targetId, session: await this.#sessionOf(targetId).promise };
+  }
+
+  async #openHelper(): Promise<ProtocolSession> {
+    const { session } = await this.openPage();
+    await session.send('Runtime.runIfWaitingForDebugger');
+    return session;
   }
 
   /** One more session with a page. */

@@ -168,7 +168,7 @@ export class ChromiumGuestPage implements GuestPage {
       const { opened, browser } = this.#parts;
       const { clipboard } = browser;
       const page = { id: this.id, session: opened.session, news: this.#news, clipboard };
-      this.#view = new GuestView(window, page);
+      this.#view = new GuestView(window, page, () => this.park());
     }
     this.#view.place(bounds);
     this.#fill(window, bounds).catch(() => {});

@@ -38,7 +38,8 @@ export class GuestView {
   #nextMove: GuestPointer | undefined;
   #lastInput = 0;
 
-  constructor(window: ChromiumWindow, page: ViewedPage) {
+  /** `onLost` hears that the window's page has gone, and what it showed with it. */
+  constructor(window: ChromiumWindow, page: ViewedPage, onLost: () => void) {
     this.window = window;
     this.#page = page;
     const { session } = page;
@@ -48,6 +49,12 @@ export class GuestView {
       word => session.tell('Input.insertText', { text: word }),
     );
     this.#stops = [
+      window.events.subscribe(({ type }) => {
+        if (type === 'closed' || type === 'page-gone') onLost();
+      }),
+      window.devtools.on('Page.frameNavigated', ({ frame }) => {
+        if (frame.parentId === undefined) onLost();
+      }),
       session.on('Page.screencastFrame', ({ data, sessionId, metadata }) => {
         // It would keep back what comes after a few that nobody took.
         session.tell('Page.screencastFrameAck', { sessionId });
