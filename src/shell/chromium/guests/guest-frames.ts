@@ -30,7 +30,8 @@ export class GuestFrames {
     this.#prepare(session);
     session.tell('Target.setAutoAttach', {
       autoAttach: true,
-      waitForDebuggerOnStart: true,
+      // Workers would wait as well, and for ever.
+      waitForDebuggerOnStart: false,
       flatten: true,
       filter: [{ type: 'iframe' }],
     });
