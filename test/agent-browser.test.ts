@@ -1,13 +1,17 @@
 import { expect, test } from 'vitest';
-import type { ChatRecord } from '../src/domain/chats/chat-records.ts';
 import type { ModelRequest } from '../stand-ins/router/script.ts';
-import { workingApp } from './support/application/working-app.ts';
+import { appOnDesktop } from './support/application/working-app.ts';
 
 const FORM = `<!doctype html><title>Sign up</title>
-<form onsubmit="event.preventDefault(); document.title = 'Welcome ' + email.value">
-<label>Email <input id="email" required autofocus></label><button>Join</button></form>`;
+<form onsubmit="event.preventDefault(); document.title = 'Hello ' + email.value; note.hidden = false">
+<label>Email <input id="email" required autofocus></label><button>Join</button></form>
+<textarea id="note" hidden style="position: fixed; inset: 0; width: 100%; height: 100%"
+  oninput="document.title = this.value"></textarea>`;
 
-test('an agent makes a form, tries it in its browser, and windows know the page', async () => {
+/** What the shell draws over the window. */
+const PAGE = { css: 'body > div[style*="position: fixed"]' };
+
+test('an agent makes a form and tries it in its browser, where the user watches and takes part', async () => {
   const told: string[] = [];
   const play = ({ messages, tools }: ModelRequest) => {
     if (tools.length === 0) return [{ say: 'Form' }];
@@ -25,17 +29,19 @@ test('an agent makes a form, tries it in its browser, and windows know the page'
     ];
     return [steps[answers.length]?.() ?? { say: 'It works' }];
   };
-  const { start } = await workingApp(play);
+  const { start } = await appOnDesktop(play);
   const app = await start();
-  await app.click({ css: '.composer textarea' });
-  await app.type('Make a form');
-  await app.press('Enter');
+  const { hands } = app;
+  await hands.click({ css: '.composer textarea' });
+  await hands.type('Make a form');
+  await hands.press('Enter');
   await app.see('It works');
   expect(told[2]).toMatch(/- textbox "Email" \(focused, required\) \[ref=e\d+\]/);
-  expect(told.at(-1)).toContain('Page: "Welcome me@home" tarn-preview://');
-  const [chat] = (await app.call('agent.listChats')) as readonly ChatRecord[];
-  expect(await app.call('agentBrowser.state', chat?.id)).toMatchObject({
-    title: 'Welcome me@home',
-    loading: false,
-  });
+  expect(told.at(-1)).toContain('Page: "Hello me@home" tarn-preview://');
+
+  await app.see('Agent · Hello me@home');
+  await hands.click(PAGE);
+  await hands.writeIn('ru');
+  await hands.type('Привет');
+  await app.see('Agent · Привет');
 });
