@@ -72,14 +72,14 @@ async function captureArea(
 ): Promise<Capture> {
   const { x, y, width, height } = area;
   if (width <= 0 || height <= 0) throw new Error('эта область лежит вне экрана');
-  const { xPos, yPos } = await connection.ask<XGeometry>((client, answer) =>
+  const { xPos, yPos, borderWidth } = await connection.ask<XGeometry>((client, answer) =>
     client.GetGeometry(drawable, answer),
   );
   const pixels = Buffer.allocUnsafeSlow(width * height * BYTES);
   const takeLines = async (line: number) => {
     const lines = Math.min(LINES_AT_ONCE, height - line);
     const { data } = await connection.ask<XImage>((client, answer) => {
-      const [left, top] = [x - xPos, y - yPos + line];
+      const [left, top] = [x - xPos - borderWidth, y - yPos - borderWidth + line];
       client.GetImage(PIXMAP, drawable, left, top, width, lines, ALL_PLANES, answer);
     });
     if (data.length !== width * lines * BYTES) {
