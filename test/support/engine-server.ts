@@ -12,6 +12,8 @@ import { temporaryFolder } from './temporary-folder.ts';
 
 export interface EngineServer {
   readonly port: number;
+  /** Its home, in which it also works. */
+  readonly folder: string;
   stop(): Promise<void>;
 }
 
@@ -41,7 +43,7 @@ export async function startEngineServer(password?: string, port = 0): Promise<En
     const told = toldPort(line);
     if (told === null) continue;
     child.stdout.resume();
-    return { port: told, stop };
+    return { port: told, folder, stop };
   }
   throw new Error('the engine ended at once');
 }

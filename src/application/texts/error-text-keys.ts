@@ -316,6 +316,7 @@ export const ERROR_TEXT_KEYS = {
   'remote-router-operation-interrupted': 'remote.router.error.generic',
   'remote-router-link-unavailable': 'remote.router.error.generic',
   'remote-router-direct-server-required': 'remote.router.error.generic',
+  'remote-router-server-busy': 'agentFeatures.error.runtimeBusy',
   'remote-router-sign-in-incomplete': 'remote.router.error.signIn',
   'scheduled-tasks-limit-reached': 'scheduled.error.limit',
   'scheduled-task-not-found': 'scheduled.error.notFound',
