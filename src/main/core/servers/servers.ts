@@ -4,10 +4,11 @@ import { messageOf } from '../../../shared/unknown-values.ts';
 import { log } from '../../services/log/log.ts';
 import { OnDemand } from '../on-demand.ts';
 import type { RemoteOptions, RemoteServices } from './create-remote.ts';
+import { offersServers } from './offers-servers.ts';
 
 /**
  * The user's servers. Nothing is asked of them before the first window stands, and nothing is loaded
- * for a user who has none.
+ * for a user who has none, neither here nor in the account.
  */
 export class Servers extends OnDemand<RemoteServices> {
   readonly #options: RemoteOptions;
@@ -35,7 +36,7 @@ export class Servers extends OnDemand<RemoteServices> {
   }
 
   signedIn(): void {
-    if (!this.#isStarted || !this.#hasAny()) return;
+    if (!this.#isStarted || !(this.#hasAny() || offersServers(this.#options.account))) return;
     this.#connect().catch(error => log(`servers: ${messageOf(error)}`));
   }
 
@@ -50,8 +51,12 @@ export class Servers extends OnDemand<RemoteServices> {
   }
 
   async #connect(): Promise<void> {
-    const { remoteConnections } = await this.load();
-    await Promise.all([remoteConnections.restore(), remoteConnections.restoreRouters()]);
+    const { remoteConnections, accountServers } = await this.load();
+    accountServers.sync.start();
+    accountServers.sync.refresh();
+    await remoteConnections.restore();
+    // What a server may use can have changed since it was last here.
+    await remoteConnections.restoreRouters();
   }
 
   #hasAny(): boolean {

@@ -8,7 +8,9 @@ import {
   projectPathOrId,
   remote,
   remoteConnectionInput,
+  serverId,
   transfer,
+  workspaceId,
 } from '../validators/servers.ts';
 
 export const REMOTE_ARGUMENTS = {
@@ -19,8 +21,15 @@ export const REMOTE_ARGUMENTS = {
   remove: [remote],
   routerState: [remote],
   linkRouter: [remote],
+  unlinkRouter: [remote],
   refreshRouter: [remote],
   cancelLinkRouter: [remote],
+  accountServers: [],
+  importAccountServer: [serverId],
+  removeAccountServer: [serverId],
+  ensureWorkspace: [],
+  workspace: [],
+  removeWorkspace: [workspaceId],
   cloudImages: [remote],
   quoteCloud: [remote, transfer, micros, optional(micros), optional(transfer), optional(transfer)],
   approveCloudQuote: [transfer],

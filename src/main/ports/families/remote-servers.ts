@@ -9,6 +9,7 @@ export function remoteServerMethods({
   servers,
 }: Pick<PortContext, 'servers'>): RemoteServerMethods {
   const connections = async () => (await servers.load()).remoteConnections;
+  const actions = async () => (await servers.load()).accountServerActions;
   return {
     'remote.list': () => servers.list(),
     'remote.add': async server => (await connections()).add(server),
@@ -16,9 +17,16 @@ export function remoteServerMethods({
     'remote.disconnect': async id => (await connections()).disconnectByUser(id),
     'remote.remove': async id => (await servers.load()).removeConnection(id),
     'remote.routerState': async id => (await connections()).routerState(id),
-    'remote.linkRouter': async id => (await connections()).linkRouter(id),
+    'remote.linkRouter': async id => (await actions()).linkRouter(id),
+    'remote.unlinkRouter': async id => (await actions()).unlinkRouter(id),
     'remote.refreshRouter': async id => (await connections()).refreshRouter(id),
     'remote.cancelLinkRouter': async id => (await connections()).cancelLinkRouter(id),
+    'remote.accountServers': async () => (await servers.load()).accountServers.enrollment.list(),
+    'remote.importAccountServer': async id => (await actions()).importServer(id),
+    'remote.removeAccountServer': async id => (await actions()).removeServer(id),
+    'remote.ensureWorkspace': async () => (await actions()).ensureWorkspace(),
+    'remote.workspace': async () => (await actions()).workspace(),
+    'remote.removeWorkspace': async id => (await actions()).removeWorkspace(id),
     'remote.cloudImages': async id => (await connections()).cloudImages(id),
     'remote.quoteCloud': async (...wish) => (await connections()).quoteCloud(...wish),
     'remote.approveCloudQuote': async ref => (await connections()).approveCloudQuote(ref),

@@ -5,7 +5,7 @@ import {
 } from '../../../domain/servers/remote-connections.ts';
 import { transferIdSchema } from '../../../domain/servers/transfer-manifest.ts';
 import { remoteIdSchema } from '../../../shared/remote-input-schema.ts';
-import { hostPath, integer } from './ipc-validate.ts';
+import { hostPath, integer, uuid } from './ipc-validate.ts';
 
 /** The id of a connection, or of an environment on a server. */
 export function remote(value: unknown): string {
@@ -33,4 +33,13 @@ export function micros(value: unknown): number {
 /** A project's folder, or the id of one that has a name. */
 export function projectPathOrId(value: unknown): string {
   return hostPath(value, 'projectPath');
+}
+
+/** The id of a server in the account. */
+export function serverId(value: unknown): string {
+  return uuid(value, 'serverId');
+}
+
+export function workspaceId(value: unknown): string {
+  return uuid(value, 'workspaceId');
 }

@@ -28,6 +28,8 @@ export class RemoteAccountSync {
   #isStopped = false;
   /** Whom the user was last asked to sign in as again. */
   #reminded: string | null = null;
+  /** While the router is away, every scan fails alike. */
+  #lastFailure = '';
 
   constructor(options: AccountSyncOptions) {
     this.#options = options;
@@ -42,7 +44,7 @@ export class RemoteAccountSync {
   /** One scan; whoever asks meanwhile waits for the same. Never fails. */
   async refresh(): Promise<void> {
     if (this.#isStopped) return;
-    await this.#scans.run('scan', () => this.#scan()).catch(logged);
+    await this.#scans.run('scan', () => this.#scan()).catch(error => this.#log(error));
   }
 
   stop(): void {
@@ -60,7 +62,7 @@ export class RemoteAccountSync {
     }
     const isCurrent = () => !this.#isStopped && currentIdentity() === identity;
     const failed = (error: unknown) => {
-      logged(error);
+      this.#log(error);
       if (messageOf(error) !== SIGN_IN_REQUIRED || !isCurrent()) return;
       if (this.#reminded === identity) return;
       this.#reminded = identity;
@@ -80,7 +82,7 @@ export class RemoteAccountSync {
       if (!isCurrent()) return;
       listed?.(identity, server);
       if (imported(identity, server.id)) {
-        await recoverServer?.(server.id).catch(logged);
+        await recoverServer?.(server.id).catch(error => this.#log(error));
         continue;
       }
       if (imports === IMPORTS_MAX) return;
@@ -92,10 +94,14 @@ export class RemoteAccountSync {
         failed(error);
       }
     }
-    if (isWhole && isCurrent()) this.#reminded = null;
+    if (!isWhole || !isCurrent()) return;
+    this.#reminded = null;
+    this.#lastFailure = '';
   }
-}
 
-function logged(error: unknown): void {
-  log(`account servers: ${messageOf(error)}`);
+  #log(error: unknown): void {
+    const failure = messageOf(error);
+    if (failure !== this.#lastFailure) log(`account servers: ${failure}`);
+    this.#lastFailure = failure;
+  }
 }

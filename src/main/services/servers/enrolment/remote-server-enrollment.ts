@@ -9,6 +9,7 @@ import {
   cloudWorkspaceSchema,
 } from '../../../../domain/servers/account-servers.ts';
 import type { RemoteConnectionInfo } from '../../../../domain/servers/remote-connections.ts';
+import { BodyTooLarge, collectResponseBody } from '../../../../shared/node/http-bodies.ts';
 import { OperationEpochs } from '../../../../shared/operation-epochs.ts';
 import { InFlight } from '../../../../shared/single-flight.ts';
 import { TARN_CLIENT_HEADER, tarnClient } from '../../../../shared/tarn-client.ts';
@@ -31,6 +32,7 @@ const WORKSPACES = '/app/v1/workspaces';
 export const SIGN_IN_REQUIRED = 'remote-enrollment-sign-in-required';
 export const IMPORT_CANCELLED = 'remote-enrollment-import-cancelled';
 const ALREADY_REMOVED = 'remote-enrollment-already-removed';
+const INVALID = 'remote-enrollment-invalid-response';
 const UNAVAILABLE = 'remote-enrollment-unavailable';
 
 const serverListSchema = z.strictObject({ data: z.array(accountServerSchema).max(100).readonly() });
@@ -181,19 +183,16 @@ async function readAnswer(method: string, answer: Response): Promise<unknown> {
     await answer.body?.cancel();
     throw new VerdalError(refusalCode(method, answer));
   }
-  if (!answer.body) throw new VerdalError('remote-enrollment-invalid-response');
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of answer.body) {
-    size += chunk.length;
-    if (size > ANSWER_BYTES_MAX) throw new VerdalError('remote-enrollment-response-too-large');
-    chunks.push(chunk);
-  }
+  if (!answer.body) throw new VerdalError(INVALID);
+  const body = await collectResponseBody(answer, ANSWER_BYTES_MAX).catch((error: unknown) => {
+    if (!(error instanceof BodyTooLarge)) throw error;
+    throw new VerdalError('remote-enrollment-response-too-large');
+  });
   try {
-    return JSON.parse(Buffer.concat(chunks).toString());
+    return JSON.parse(body.toString());
   } catch {
     // What a parser says would repeat the password.
-    throw new VerdalError('remote-enrollment-invalid-response');
+    throw new VerdalError(INVALID);
   }
 }
 
