@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -72,9 +72,13 @@ test.runIf(isRoot)('a folder to read stays so inside one to write to', async () 
   expect(stdout).toBe('refused\n');
   expect(driver.hostPath(`${cwd}/kept`)).toBe(join(outer, 'kept'));
   expect(driver.guestPath(wsl.state)).toBeNull();
-  await expect(driver.exec({ command: ['true'], cwd: '/nowhere' })).resolves.toMatchObject({
-    code: 1,
-  });
+  expect(await driver.exec({ command: ['true'], cwd: '/nowhere' })).toMatchObject({ code: 1 });
+
+  // An agent may put a link in the place of a folder inside its own.
+  rmSync(inner, { recursive: true });
+  symlinkSync(wsl.state, inner);
+  const start = driver.start([{ hostPath: inner, guestPath: '', mode: 'rw' }], NETWORK);
+  await expect(start).rejects.toThrow('leads elsewhere');
 });
 
 test.runIf(isRoot)(
