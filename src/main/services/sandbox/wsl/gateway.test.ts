@@ -15,9 +15,10 @@ test('a gateway leads to the service until it is closed, and then ends what is o
     '127.0.0.1',
     typeof address === 'object' && address ? address.port : 0,
   );
-  const dial = () => connect({ port: gateway.port, host: gateway.host, allowHalfOpen: true });
+  const dial = (allowHalfOpen = false) =>
+    connect({ port: gateway.port, host: gateway.host, allowHalfOpen });
 
-  const client = dial();
+  const client = dial(true);
   client.end('hello');
   expect(await text(client)).toBe('heard all');
 
