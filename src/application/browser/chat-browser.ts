@@ -122,7 +122,8 @@ export class ChatBrowser {
 
   act(tab: BrowserTab, kind: 'back' | 'forward' | 'reload' | 'stop'): void {
     if (tab.page !== null) this.#act(tab.page, { kind });
-    else if (kind === 'reload' && tab.url !== '') this.#openPage(tab.id, tab.url);
+    // One that opens will be new anyway.
+    else if (kind === 'reload' && tab.url !== '' && !tab.loading) this.#openPage(tab.id, tab.url);
   }
 
   async actOnAgentTab(action: AgentTabAction): Promise<void> {
