@@ -40,6 +40,9 @@ export const WORKSPACE_SCREENS: readonly Screen[] = [
   { name: 'file-damaged', open: showDamaged },
   { name: 'file-find', open: findInFile },
   { name: 'files-empty', open: ({ app, t }) => app.click(t('workspace.files')) },
+  { name: 'browser', open: ({ app, t }) => app.click(t('workspace.browser')) },
+  { name: 'browser-page', open: browse },
+  { name: 'browser-annotation', open: annotate },
   { name: 'results', open: showResults },
   { name: 'environment', open: ({ app, t }) => app.click(t('workspace.environment')) },
   { name: 'terminal', open: useTerminal },
@@ -102,6 +105,25 @@ async function findInFile(stage: Stage): Promise<void> {
 async function showFileMenu(stage: Stage): Promise<void> {
   await showFile(stage);
   await stage.app.click({ css: '[data-tree-key$="styles.css"]' }, 'right');
+}
+
+/** The page of the model router is a real one. */
+async function browse({ app, profile, t }: Stage): Promise<void> {
+  await app.click(t('workspace.browser'));
+  await app.click(t('browser.address'));
+  await app.type(`${profile.router.url}\n`);
+  await app.click(new RegExp(`^${t('browser.annotate.start')}`));
+  await app.click(t('browser.annotate.close'));
+}
+
+async function annotate(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await browse(stage);
+  await app.click(new RegExp(`^${t('browser.annotate.start')}`));
+  await app.click(t('browser.annotate.surface'));
+  await app.click(t('browser.annotate.text'));
+  await app.click(t('browser.annotate.surface'));
+  await app.type('?');
 }
 
 async function showResults(stage: Stage): Promise<void> {

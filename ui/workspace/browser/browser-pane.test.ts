@@ -79,7 +79,6 @@ test('a page keeps to its place, and steps aside for what opens over it', async 
   await page.locator('section > img').waitFor();
   await menu('left: 700px; top: 300px');
   await expect.poll(last).toEqual([7, place]);
-  expect(await page.locator('section > img').count()).toBe(0);
 
   const lowest = 500 - (place?.height ?? 0) + 19;
   await page.addStyleTag({ content: `#root { height: ${lowest}px !important }` });

@@ -22,14 +22,20 @@ export function PlacedPage({ label, place, picture }: PlacedPageProps) {
     if (!element.current) return;
     /** Counts the changes: a picture that comes late is of no use. */
     let change = 0;
-    const stop = followPlace(element.current, ({ bounds, covered }) => {
+    let wasCovered = false;
+    const stop = followPlace(element.current, async ({ bounds, covered }) => {
       const now = ++change;
-      put(bounds);
-      if (!covered) return setStill(null);
-      takePicture().then(
-        taken => now === change && setStill(taken),
-        () => {},
-      );
+      if (!covered) {
+        put(bounds);
+        // The last picture stays behind the page until that is drawn again.
+        if (!wasCovered) setStill(null);
+      }
+      wasCovered = covered;
+      if (!covered) return;
+      const taken = await takePicture().catch(() => null);
+      if (now !== change) return;
+      setStill(taken);
+      put(null);
     });
     return () => {
       change = -1;

@@ -282,7 +282,8 @@ export class ChromiumGuestPage implements GuestPage {
     this.#change({ url: this.#parts.addresses.fromFrameAddress(address) });
     this.#session.send('Page.getNavigationHistory').then(
       ({ currentIndex, entries }) => {
-        const canGoBack = currentIndex > 0;
+        // Where every page begins is nothing to go back to.
+        const canGoBack = currentIndex > (entries[0]?.url === BLANK ? 1 : 0);
         this.#change({ canGoBack, canGoForward: currentIndex + 1 < entries.length });
       },
       () => {},
