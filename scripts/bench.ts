@@ -26,7 +26,9 @@ import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { runNow } from './benchmarks/schedules.ts';
 import { screenshot } from './benchmarks/screenshot.ts';
+import { serverGigabyte } from './benchmarks/server-transport.ts';
 import { openArchive, openSettings } from './benchmarks/settings.ts';
+import { startWithServers } from './benchmarks/silent-servers.ts';
 import { handOutSkills } from './benchmarks/skills.ts';
 import { nextSnapshot } from './benchmarks/snapshots.ts';
 import { processStart, start } from './benchmarks/start.ts';
@@ -38,6 +40,7 @@ import { buildPages } from './build.ts';
 const benchmarks: readonly Benchmark[] = [
   start,
   processStart,
+  startWithServers,
   memoryAtRest,
   roundTrip,
   upload,
@@ -51,6 +54,7 @@ const benchmarks: readonly Benchmark[] = [
   relayedStream,
   tunnelledGigabyte,
   tunnelCrowd,
+  serverGigabyte,
   connectorCall,
   readPage,
   firstPreview,

@@ -9,7 +9,7 @@ const PIECE = Buffer.alloc(256 * 1024, 'x');
 const waiting: ServerResponse[] = [];
 
 const server = createServer(certificate, ({ url = '' }, response) => {
-  const [, wish, number] = url.split('/');
+  const [wish, number] = url.split('/').slice(-2);
   if (wish === 'bytes') {
     Readable.from(pieces(Number(number))).pipe(response);
     return;

@@ -1,0 +1,45 @@
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type AppProfile, createAppProfile } from '../../test/support/application/app-profile.ts';
+import type { Benchmark, Sample } from './benchmark.ts';
+import { startWithNpm, useAsPeopleDo } from './start.ts';
+
+const SERVERS = 32;
+const RUNS = 9;
+
+/** Meant to take at most 1.05 times the reference. */
+export const startWithServers: Benchmark = {
+  name: `npm start with ${SERVERS} servers that never answer`,
+  reference: 'the same without servers',
+  async measure(display) {
+    await using alone = await createAppProfile();
+    await using burdened = await createAppProfile();
+    // Takes every connection and says nothing.
+    const silent = createServer().listen(0, '127.0.0.1');
+    await once(silent, 'listening');
+    await addServers(burdened, display, (silent.address() as AddressInfo).port);
+    for (const profile of [alone, burdened]) await useAsPeopleDo(() => profile.start({ display }));
+    const samples: Sample[] = [];
+    for (let run = 0; run < RUNS; run += 1) {
+      const ours = await startWithNpm(burdened, display);
+      samples.push({ ours, reference: await startWithNpm(alone, display) });
+    }
+    silent.close();
+    return samples;
+  },
+};
+
+async function addServers(profile: AppProfile, display: string, port: number): Promise<void> {
+  await using app = await profile.start({ display });
+  const address = `http://127.0.0.1:${port}`;
+  const server = { address, username: 'ann', password: 'password', kind: 'supervisor' };
+  for (let number = 1; number <= SERVERS; number += 1) {
+    app.call('remote.add', { ...server, name: `Server ${number}` }).catch(() => {});
+  }
+  for (;;) {
+    const saved = await app.call('remote.list');
+    if (Array.isArray(saved) && saved.length === SERVERS) return;
+    await pause(100);
+  }
+}
