@@ -3,6 +3,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { SANDBOX_FEED_URL } from '../../../shared/build-settings.ts';
+import { fallbackConsent } from '../../consents/fallback-consent.ts';
 import { developmentSwitches } from '../../desktop/development-switches.ts';
 import { testSwitch } from '../../ports/gates/test-switches.ts';
 import { log } from '../../services/log/log.ts';
@@ -22,7 +23,6 @@ import { DEFAULT_SANDBOX_LIMITS } from '../../services/sandbox/sandbox-driver.ts
 import { SandboxManager } from '../../services/sandbox/sandbox-manager.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
-import { fallbackConsent } from './fallback-consent.ts';
 
 const WSL_DISTRO = 'TarnVerdal';
 const GUEST_PROGRAM = 'tarn-sandbox';

@@ -6,10 +6,10 @@ import type {
   RemoteRouterState,
 } from '../../../domain/servers/remote-connections.ts';
 import { sameServerAddress } from '../../../domain/servers/server-address.ts';
+import { type ServerAction, serverActionConsent } from '../../consents/server-action-consent.ts';
 import type { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import type { Profile } from '../open-profile.ts';
 import type { AccountServers } from './create-account-servers.ts';
-import { type ServerAction, serverActionConsent } from './server-action-consent.ts';
 
 export interface AccountServerActionsOptions extends Pick<Profile, 'platform' | 'settings'> {
   readonly connections: RemoteConnections;

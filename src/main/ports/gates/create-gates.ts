@@ -1,5 +1,6 @@
 /** Builds the checks that port families share. Nothing has changed when one of them refuses. */
 import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import { refusedFolderNotice } from '../../consents/refused-folder-notice.ts';
 import type { SettingsService } from '../../core/settings/settings-service.ts';
 import type { ShellPlatform } from '../../core/shell-platform.ts';
 import type { FolderGrants } from '../../services/files/folder-grants.ts';
@@ -10,7 +11,6 @@ import { fail, folderId } from '../validators/ipc-validate.ts';
 import type { FenceReason, Gates } from './gates.ts';
 import { grantedFolders } from './granted-folders.ts';
 import { HostAccess } from './host-access.ts';
-import { refusedFolderNotice } from './refused-folder-notice.ts';
 import { testSwitch } from './test-switches.ts';
 
 export interface GateServices {

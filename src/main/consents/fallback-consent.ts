@@ -1,6 +1,6 @@
-import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
-import type { MessageBoxOptions } from '../../../shell/shell.ts';
-import type { FallbackWarning } from '../../services/sandbox/isolation-levels.ts';
+import { APPLICATION_NAME } from '../../shared/build-settings.ts';
+import type { MessageBoxOptions } from '../../shell/shell.ts';
+import type { FallbackWarning } from '../services/sandbox/isolation-levels.ts';
 
 const DETAIL_MAX = 800;
 

@@ -1,5 +1,5 @@
-import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
-import type { MessageBoxOptions } from '../../../shell/shell.ts';
+import { APPLICATION_NAME } from '../../shared/build-settings.ts';
+import type { MessageBoxOptions } from '../../shell/shell.ts';
 
 const TEXTS = {
   ru: {
