@@ -83,6 +83,8 @@ export async function assembleApplication(
   copyPackages(Object.keys(libraries), join(root, 'node_modules'), join(home, 'node_modules'));
   const trayIcons = join(root, 'build/tray');
   if (existsSync(trayIcons)) cpSync(trayIcons, join(home, 'tray'), { recursive: true });
+  const cloudCatalog = join(root, 'build/cloud-catalog.json');
+  if (existsSync(cloudCatalog)) copyFileSync(cloudCatalog, join(home, 'cloud-catalog.json'));
   // Under a name that people recognise among their programs.
   copyFileSync(join(root, 'node_modules/node/bin/node'), join(home, 'runtime/tarn-verdal'));
   writeProgram(join(home, 'tarn-verdal'), LAUNCHER);

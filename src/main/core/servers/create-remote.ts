@@ -1,4 +1,7 @@
 /** Builds what works with the user's servers, and ties it together. */
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { RemoteCloudService } from '../../services/servers/cloud/remote-cloud-service.ts';
 import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import { removeRemoteConnection } from '../../services/servers/connections/remove-connection.ts';
 import type { Profile } from '../open-profile.ts';
@@ -19,19 +22,26 @@ export interface RemoteServices {
   readonly remoteConnections: RemoteConnections;
   readonly accountServers: AccountServers;
   readonly accountServerActions: AccountServerActions;
+  readonly remoteCloud: RemoteCloudService;
   /** Forgets the server with all that this computer keeps of it. */
   readonly removeConnection: (connectionId: string) => Promise<void>;
   readonly close: () => Promise<void>;
 }
 
 export function createRemote(options: RemoteOptions): RemoteServices {
-  const { store, send, account } = options;
+  const { platform, store, send, account } = options;
   const remoteConnections = new RemoteConnections(store, account.vault);
   remoteConnections.subscribe(connections => send({ port: 'remote', connections }));
   const accountServers = createAccountServers(options, remoteConnections);
   const { link, sync } = accountServers;
+  const remoteCloud = new RemoteCloudService({
+    auth: account.auth,
+    connections: remoteConnections,
+    readCatalog: () => cloudCatalog(platform),
+  });
   return {
     remoteConnections,
+    remoteCloud,
     accountServers,
     accountServerActions: accountServerActions({
       ...options,
@@ -58,4 +68,14 @@ export function createRemote(options: RemoteOptions): RemoteServices {
       remove: () => remoteConnections.remove(id),
     });
   }
+}
+
+/** The regions of the managed cloud that are shipped with the application, if any. */
+async function cloudCatalog({
+  packaged,
+  resourcesPath,
+  appPath,
+}: RemoteOptions['platform']): Promise<unknown> {
+  const folder = packaged ? resourcesPath : join(appPath, 'build');
+  return JSON.parse(await readFile(join(folder, 'cloud-catalog.json'), 'utf8'));
 }

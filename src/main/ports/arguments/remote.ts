@@ -30,6 +30,8 @@ export const REMOTE_ARGUMENTS = {
   ensureWorkspace: [],
   workspace: [],
   removeWorkspace: [workspaceId],
+  cloudRegions: [],
+  addCloud: [transfer],
   cloudImages: [remote],
   quoteCloud: [remote, transfer, micros, optional(micros), optional(transfer), optional(transfer)],
   approveCloudQuote: [transfer],

@@ -27,6 +27,8 @@ export function remoteServerMethods({
     'remote.ensureWorkspace': async () => (await actions()).ensureWorkspace(),
     'remote.workspace': async () => (await actions()).workspace(),
     'remote.removeWorkspace': async id => (await actions()).removeWorkspace(id),
+    'remote.cloudRegions': async () => (await servers.load()).remoteCloud.regions(),
+    'remote.addCloud': async region => (await servers.load()).remoteCloud.add(region),
     'remote.cloudImages': async id => (await connections()).cloudImages(id),
     'remote.quoteCloud': async (...wish) => (await connections()).quoteCloud(...wish),
     'remote.approveCloudQuote': async ref => (await connections()).approveCloudQuote(ref),

@@ -5,9 +5,12 @@ import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 export const CLOUD_RENEWAL_LEAD_MS = 60_000;
 const CLOUD_GRANT_MS = 15 * 60_000;
 
-/** Fails for a grant that would have to be renewed at once, or that lasts longer than any should. */
-export function assertGrantWindow(expiresAt: number): void {
+/** Not for a grant that would have to be renewed at once, or that lasts longer than any should. */
+export function isGrantWindow(expiresAt: number): boolean {
   const remaining = expiresAt - Date.now();
-  if (remaining > CLOUD_RENEWAL_LEAD_MS && remaining <= CLOUD_GRANT_MS) return;
-  throw new VerdalError('remote-cloud-scoped-grant-required');
+  return remaining > CLOUD_RENEWAL_LEAD_MS && remaining <= CLOUD_GRANT_MS;
+}
+
+export function assertGrantWindow(expiresAt: number): void {
+  if (!isGrantWindow(expiresAt)) throw new VerdalError('remote-cloud-scoped-grant-required');
 }

@@ -1,6 +1,5 @@
 /** What the connections need of the services that are built on them. */
 import type { RouterModel } from '../../../../domain/account/router-records.ts';
-import type { CloudImage, CloudQuote } from '../../../../domain/servers/cloud-records.ts';
 import type { RemoteRouterState } from '../../../../domain/servers/remote-connections.ts';
 import type { CloudGrantContext } from './credential.ts';
 
@@ -33,48 +32,6 @@ export interface ProjectLocation {
 
 export interface ProjectFiles {
   list(connectionId: string): Promise<readonly ProjectLocation[]>;
-}
-
-/** The budget of one task in the managed cloud, in millionths of a rouble. */
-export interface CloudOptions {
-  readonly taskScopeId: string;
-  readonly taskMicros: number;
-  readonly dailyMicros?: number;
-  readonly preparedImageId?: string;
-}
-
-export interface CloudScope extends Omit<CloudOptions, 'taskScopeId'> {
-  readonly connectionId: string;
-  readonly projectId: string;
-  /** None yet for a new task. */
-  readonly taskScopeId?: string;
-}
-
-/** What the cloud wants to read in the request for an environment. */
-export interface CloudAllocation {
-  readonly taskScopeId: string;
-  readonly quoteId: string;
-  readonly profileId: string;
-  readonly cloudBudget: {
-    readonly currency: 'RUB';
-    readonly taskMicros: number;
-    readonly dailyMicros?: number;
-  };
-  readonly preparedImageId?: string;
-}
-
-/** Prices work in the managed cloud, and keeps it within the budgets that the user agreed to. */
-export interface CloudControl {
-  images(connectionId: string): Promise<readonly CloudImage[]>;
-  registerTask(connectionId: string, projectId: string, taskScopeId: string): void;
-  quote(scope: CloudScope): Promise<CloudQuote>;
-  approve(ref: string): void;
-  allocation(
-    scope: CloudScope & CloudOptions,
-    requestId: string,
-    sourceTaskScopeId?: string,
-  ): Promise<CloudAllocation>;
-  forgetConnection(connectionId: string): void;
 }
 
 export interface CloudGrant {

@@ -11,7 +11,7 @@ import { canonicalJson } from '../../../../shared/canonical-json.ts';
 import { remoteIdSchema } from '../../../../shared/remote-input-schema.ts';
 import { isRecord, ownValue } from '../../../../shared/unknown-values.ts';
 import type { Store } from '../../store/store.ts';
-import type { CloudControl, CloudOptions } from './collaborators.ts';
+import type { CloudControl, CloudOptions } from '../cloud/cloud-control.ts';
 import type { ServerManagement } from './management.ts';
 import type { SavedServers } from './saved-servers.ts';
 import { isGeneration, type ServerAccess } from './server-access.ts';
@@ -48,7 +48,7 @@ export interface EnvironmentsOptions {
   readonly saved: SavedServers;
   readonly access: ServerAccess;
   readonly management: ServerManagement;
-  readonly cloud: () => CloudControl;
+  readonly cloud: CloudControl;
 }
 
 export class ServerEnvironments {
@@ -172,7 +172,7 @@ export class ServerEnvironments {
     }
     const charged =
       cloudOptions &&
-      (await cloud().allocation(
+      (await cloud.allocation(
         { connectionId: id, projectId, ...cloudOptions },
         requestId,
         clonePurpose === 'resume' ? source?.taskScopeId : undefined,

@@ -30,17 +30,17 @@ import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { Vault } from '../../account/vault.ts';
 import { log } from '../../log/log.ts';
 import type { Store } from '../../store/store.ts';
+import { CloudControl, type CloudOptions } from '../cloud/cloud-control.ts';
 import type { ControlOperation } from '../control/control-operations.ts';
 import { type ControlPayload, DirectServerControl } from '../control/direct-server-control.ts';
+import {
+  ManagedTransfers,
+  type ResultSource,
+  type TransferRemote,
+} from '../transfers/managed-transfers.ts';
 import type { LoopbackPorts } from '../transport/remote-fetch.ts';
 import { assertGrantWindow } from './cloud-grants.ts';
-import type {
-  CloudControl,
-  CloudOptions,
-  ProjectFiles,
-  RenewCloudGrant,
-  RouterLink,
-} from './collaborators.ts';
+import type { ProjectFiles, RenewCloudGrant, RouterLink } from './collaborators.ts';
 import { certificatesIn, connectionIdentity } from './connection-identity.ts';
 import { Connector } from './connector.ts';
 import type { CloudGrantContext, RemoteCredential } from './credential.ts';
@@ -67,13 +67,14 @@ export class RemoteConnections {
   readonly #connector: Connector;
   readonly #management: ServerManagement;
   readonly #environments: ServerEnvironments;
+  readonly #transfers: ManagedTransfers;
+  readonly #cloud: CloudControl;
   readonly #control: DirectServerControl;
   readonly #capabilities = new Map<string, KnownCapabilities>();
   /** By server, as it last listed them. */
   readonly #ownDirectories = new Map<string, ReadonlySet<string>>();
   #routerLink: RouterLink | undefined;
   #projectFiles: ProjectFiles | undefined;
-  #cloudControl: CloudControl | undefined;
 
   constructor(store: Store, vault: Vault, loopbackPorts?: LoopbackPorts) {
     const saved = new SavedServers(store);
@@ -90,13 +91,10 @@ export class RemoteConnections {
       access,
       onConnected: server => this.#checkRouter(server),
     });
-    this.#environments = new ServerEnvironments({
-      store,
-      saved,
-      access,
-      management,
-      cloud: () => this.#cloud(),
-    });
+    this.#cloud = new CloudControl(store, this);
+    const cloud = this.#cloud;
+    this.#environments = new ServerEnvironments({ store, saved, access, management, cloud });
+    this.#transfers = new ManagedTransfers({ saved, access, management });
     this.#control = new DirectServerControl(async (id, directory) => {
       const { kind, status } = this.get(id);
       if (kind !== 'opencode' || status !== 'connected') {
@@ -113,10 +111,6 @@ export class RemoteConnections {
 
   setProjectFiles(files: ProjectFiles): void {
     this.#projectFiles = files;
-  }
-
-  setCloudControl(control: CloudControl): void {
-    this.#cloudControl = control;
   }
 
   setCloudRenewal(renew: RenewCloudGrant): void {
@@ -207,7 +201,7 @@ export class RemoteConnections {
     this.#routerLink?.forgetConnection(id);
     this.#connector.disconnect(id);
     this.#ownDirectories.delete(id);
-    this.#cloudControl?.forgetConnection(id);
+    this.#cloud.forgetConnection(id);
     this.#environments.forget(id);
     for (const [key, { connectionId }] of this.#capabilities) {
       if (connectionId === id) this.#capabilities.delete(key);
@@ -403,6 +397,16 @@ export class RemoteConnections {
     this.#environments.completeAllocation(id, requestId);
   }
 
+  /** Takes folders of this computer to a managed server. */
+  transferRemote(id: string): TransferRemote {
+    return this.#transfers.to(id);
+  }
+
+  /** What a task has made of its folder in an environment. */
+  resultSource(id: string, environmentId: string): Promise<ResultSource> {
+    return this.#transfers.resultOf(id, environmentId);
+  }
+
   /** The price of a new task, or of going on in an environment. */
   async quoteCloud(
     id: string,
@@ -413,27 +417,26 @@ export class RemoteConnections {
     environmentId?: string,
     taskScopeId?: string,
   ): Promise<CloudQuote> {
-    const control = this.#cloud();
     const taskScope =
       environmentId === undefined
         ? taskScopeId
         : await this.#taskScopeOf(id, projectId, environmentId);
-    return control.quote({
+    return this.#cloud.quote({
       connectionId: id,
       projectId,
       taskMicros,
-      ...(dailyMicros !== undefined && { dailyMicros }),
-      ...(preparedImageId !== undefined && { preparedImageId }),
-      ...(taskScope !== undefined && { taskScopeId: taskScope }),
+      dailyMicros,
+      preparedImageId,
+      taskScopeId: taskScope,
     });
   }
 
   approveCloudQuote(ref: string): void {
-    this.#cloud().approve(ref);
+    this.#cloud.approve(ref);
   }
 
   async cloudImages(id: string): Promise<readonly CloudImage[]> {
-    return this.#cloud().images(id);
+    return this.#cloud.images(id);
   }
 
   async routerState(id: string): Promise<RemoteRouterState> {
@@ -503,17 +506,12 @@ export class RemoteConnections {
     throw new VerdalError('remote-router-link-unavailable');
   }
 
-  #cloud(): CloudControl {
-    if (this.#cloudControl) return this.#cloudControl;
-    throw new VerdalError('remote-cloud-required');
-  }
-
   async #taskScopeOf(id: string, projectId: string, environmentId: string): Promise<string> {
     const { projectId: own, taskScopeId } = await this.environment(id, environmentId);
     if (own !== projectId || taskScopeId === undefined) {
       throw new VerdalError('remote-cloud-task-scope-mismatch');
     }
-    this.#cloud().registerTask(id, projectId, taskScopeId);
+    this.#cloud.registerTask(id, projectId, taskScopeId);
     return taskScopeId;
   }
 
