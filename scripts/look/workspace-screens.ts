@@ -112,8 +112,8 @@ async function browse({ app, profile, t }: Stage): Promise<void> {
   await app.click(t('workspace.browser'));
   await app.click(t('browser.address'));
   await app.type(`${profile.router.url}\n`);
-  await app.click(new RegExp(`^${t('browser.annotate.start')}`));
-  await app.click(t('browser.annotate.close'));
+  // It can be marked up once it has loaded.
+  await app.hover(new RegExp(`^${t('browser.annotate.start')}`));
 }
 
 async function annotate(stage: Stage): Promise<void> {
