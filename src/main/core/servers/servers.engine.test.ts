@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { startEngineServer } from '../../../../test/support/engine-server.ts';
 import { PATIENCE_MS } from '../../../../test/support/patience.ts';
+import { startEngineServer } from '../../../../test/support/servers/engine-server.ts';
 import { testVault } from '../../../../test/support/sign-in-device.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import type { StreamEvent } from '../../../domain/ports/port-events.ts';

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { startEngineServer, startTlsFront } from '../../../../../test/support/engine-server.ts';
 import { openedStore } from '../../../../../test/support/records/opened-store.ts';
+import { startEngineServer } from '../../../../../test/support/servers/engine-server.ts';
+import { startTestServer } from '../../../../../test/support/servers/stand-in-server.ts';
 import { testVault } from '../../../../../test/support/sign-in-device.ts';
-import { certificate } from '../../egress-proxy/fixtures/certificate.ts';
 import { OPENCODE_VERSION } from '../../opencode/engine-version.ts';
 import { RemoteConnections } from './remote-connections.ts';
 
@@ -38,19 +38,13 @@ test('an engine is connected only with the right password, and only while it ask
 });
 
 test('a server with a certificate of its own is trusted once that is known', async () => {
-  const { port } = await startEngineServer(PASSWORD);
-  const loopbackPorts = { 'site.local': await startTlsFront(port) };
-  const servers = new RemoteConnections(openedStore().store, testVault(), loopbackPorts);
+  const { input } = await startTestServer();
+  const { caPem, ...unknown } = input;
+  const servers = new RemoteConnections(openedStore().store, testVault());
   onTestFinished(() => servers.close());
-  const server = {
-    name: 'Engine',
-    address: 'https://site.local',
-    username: 'opencode',
-    password: PASSWORD,
-    kind: 'opencode',
-  } as const;
-  expect((await servers.add(server)).error).toBe('remote-certificate-rejected');
-  const trusted = await servers.add({ ...server, caPem: certificate.cert });
-  expect(trusted.status).toBe('connected');
-  expect(await servers.matchesCertificate(trusted.id, certificate.cert)).toBe(true);
+  expect((await servers.add(unknown)).error).toBe('remote-certificate-rejected');
+  const { id, status } = await servers.add(input);
+  expect(status).toBe('connected');
+  expect(await servers.matchesCertificate(id, caPem ?? '')).toBe(true);
+  expect(await servers.capabilities(id, '/')).toMatchObject({ version: expect.any(String) });
 });

@@ -1,14 +1,11 @@
-/** An engine as somebody runs it on a server: by itself, reached in the clear or over TLS. */
+/** An engine as somebody runs it on a server: by itself. */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { type AddressInfo, connect, type Server } from 'node:net';
 import { createInterface } from 'node:readline';
-import { createServer } from 'node:tls';
 import { onTestFinished } from 'vitest';
-import { certificate } from '../../src/main/services/egress-proxy/fixtures/certificate.ts';
-import { resolveHostOpencode } from '../../src/main/services/opencode/engine-program.ts';
-import { toldPort } from '../../src/main/services/opencode/runtime/readiness.ts';
-import { temporaryFolder } from './temporary-folder.ts';
+import { resolveHostOpencode } from '../../../src/main/services/opencode/engine-program.ts';
+import { toldPort } from '../../../src/main/services/opencode/runtime/readiness.ts';
+import { temporaryFolder } from '../temporary-folder.ts';
 
 export interface EngineServer {
   readonly port: number;
@@ -46,22 +43,4 @@ export async function startEngineServer(password?: string, port = 0): Promise<En
     return { port: told, folder, stop };
   }
   throw new Error('the engine ended at once');
-}
-
-/** Passes everything on to the port, with the certificate of "site.local". */
-export async function startTlsFront(port: number): Promise<number> {
-  const front: Server = createServer(certificate, socket => {
-    const engine = connect(port, '127.0.0.1');
-    for (const [from, to] of [
-      [socket, engine],
-      [engine, socket],
-    ] as const) {
-      from.on('error', () => to.destroy()).pipe(to);
-    }
-  });
-  onTestFinished(() => {
-    front.close();
-  });
-  await once(front.listen(0, '127.0.0.1'), 'listening');
-  return (front.address() as AddressInfo).port;
 }
