@@ -13,6 +13,7 @@ import { connectorCall } from './benchmarks/connector-call.ts';
 import { firstPreview, keptPreview } from './benchmarks/document-previews.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { findMentionedFile } from './benchmarks/file-search.ts';
+import { guestKey } from './benchmarks/guest-key.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
 import { openDiff } from './benchmarks/long-diff.ts';
 import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
@@ -83,6 +84,7 @@ const benchmarks: readonly Benchmark[] = [
   terminalFlood,
   terminalKey,
   screenshot,
+  guestKey,
 ];
 
 // Also where the pages are built already: React is several times slower while it checks for mistakes.

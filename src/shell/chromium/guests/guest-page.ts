@@ -74,6 +74,7 @@ export class ChromiumGuestPage implements GuestPage {
       parts.dialogs,
       () => this.#view?.window,
       note => this.#notes.emit(note),
+      url => parts.addresses.fromFrameAddress(url),
     );
     this.#frames = new GuestFrames(opened.session, session => this.#prepareFrame(session));
     browser.keep(opened.targetId, {

@@ -19,6 +19,7 @@ export class GuestQuestions {
   readonly #dialogs: GuestDialogs;
   readonly #window: () => ChromiumWindow | undefined;
   readonly #note: (text: string) => void;
+  readonly #ownAddress: (url: string) => string;
   /** Ends the question that the user has before them. */
   #dismiss = () => {};
 
@@ -28,11 +29,13 @@ export class GuestQuestions {
     dialogs: GuestDialogs,
     window: () => ChromiumWindow | undefined,
     note: (text: string) => void,
+    ownAddress: (url: string) => string,
   ) {
     this.#session = session;
     this.#dialogs = dialogs;
     this.#window = window;
     this.#note = note;
+    this.#ownAddress = ownAddress;
     session.on('Page.javascriptDialogOpening', dialog => void this.#answer(dialog));
   }
 
@@ -83,7 +86,7 @@ export class GuestQuestions {
     window: ChromiumWindow,
   ): Promise<string | null> {
     const { accept, cancel } = this.#dialogs;
-    const title = URL.parse(url)?.host ?? '';
+    const title = URL.parse(this.#ownAddress(url))?.host ?? '';
     if (type === 'prompt') {
       return this.#dialogs.askText({ title, message, text, accept, cancel }, window);
     }
