@@ -1,4 +1,4 @@
-import { HEADLESS, QUIET } from '../browser-arguments.ts';
+import { HEADLESS, NOWHERE, QUIET } from '../browser-arguments.ts';
 
 export interface GuestLaunch {
   /** The browser's own folder. */
@@ -26,6 +26,9 @@ export function guestArguments(launch: GuestLaunch): readonly string[] {
     '--no-startup-window',
     `--user-data-dir=${launch.folder}`,
     ...QUIET,
+    // It asks its maker who is signed in there, although users may visit the same host.
+    `--gaia-url=${NOWHERE}`,
+    `--google-apis-url=${NOWHERE}`,
     `--proxy-server=${launch.proxy}`,
     `--proxy-bypass-list=${NOT_PAST_PROXY}`,
     // Whatever forgot the proxy finds no host.
