@@ -21,7 +21,7 @@ export interface OpenedPage {
 
 const PAGES = [{ type: 'page' }];
 /** Browsers write down what they keep while they end. */
-const END_LIMIT_MS = 3000;
+const END_LIMIT_MS = 10_000;
 
 export class GuestBrowser {
   readonly protocol: ProtocolSession;
