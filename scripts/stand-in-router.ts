@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { packaged } from '../src/main/desktop/application-build.ts';
 import { messageOf } from '../src/shared/unknown-values.ts';
 import { type LoopbackServer, listenOnLoopback } from '../stand-ins/router/loopback-server.ts';
+import type { StandInRouter } from '../stand-ins/router/start.ts';
 import { dataFolderOf } from './application-data.ts';
 
 /** Takes the address only, which is quick; null when the developer has named a router. */
@@ -14,16 +15,21 @@ export async function placeStandInRouter(
   const folder = join(dataFolderOf(applicationArguments), 'stand-in-router');
   const server = await listenOnLoopback({ folder });
   console.log(`A stand-in takes the place of the model router: ${server.url}`);
-  return new StandInRouterPlace(server, folder);
+  return new StandInRouterPlace(server, folder, (await server.certificate()).cert);
 }
 
 export class StandInRouterPlace {
-  readonly url: string;
+  /** What the application has to know of it. */
+  readonly environment: Readonly<Record<string, string>>;
   readonly #server: LoopbackServer;
   readonly #folder: string;
+  #router: StandInRouter | undefined;
 
-  constructor(server: LoopbackServer, folder: string) {
-    this.url = server.url;
+  constructor(server: LoopbackServer, folder: string, certificate: string) {
+    this.environment = {
+      TARN_VERDAL_ROUTER: server.secureUrl,
+      TARN_VERDAL_ROUTER_CERTIFICATE: certificate,
+    };
     this.#server = server;
     this.#folder = folder;
   }
@@ -32,7 +38,7 @@ export class StandInRouterPlace {
   async serve(): Promise<void> {
     try {
       const { serveForDevelopment } = await import('../stand-ins/router/development.ts');
-      serveForDevelopment(this.#server, this.#folder);
+      this.#router = serveForDevelopment(this.#server, this.#folder);
     } catch (error) {
       console.error(`The stand-in router does not start: ${messageOf(error)}`);
       await this.close();
@@ -40,6 +46,6 @@ export class StandInRouterPlace {
   }
 
   async close(): Promise<void> {
-    await this.#server[Symbol.asyncDispose]();
+    await (this.#router ?? this.#server)[Symbol.asyncDispose]();
   }
 }

@@ -26,7 +26,7 @@ const env = {
   ...process.env,
   ...(display && { DISPLAY: display.display }),
   ...(keyring && { DBUS_SESSION_BUS_ADDRESS: keyring.bus }),
-  ...(standIn && { TARN_VERDAL_ROUTER: standIn.url }),
+  ...standIn?.environment,
   // Only the stand-in may know it: what the application starts inherits the rest.
   TARN_VERDAL_MODEL_KEY: undefined,
   // The first file of a process comes from its cache only when that is on from the beginning.

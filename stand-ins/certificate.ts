@@ -14,7 +14,7 @@ const LIFE_DAYS = 365;
 const DAY_MS = 86_400_000;
 
 /** For the host, and for this computer under its own names. */
-async function makeCertificate(host: string): Promise<Certificate> {
+export async function makeCertificate(host: string): Promise<Certificate> {
   // Loaded only where none is kept yet.
   const { generate } = await import('selfsigned');
   const names = [...new Set([host, 'localhost'])];

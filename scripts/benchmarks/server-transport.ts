@@ -21,7 +21,7 @@ export const serverGigabyte: Benchmark = {
     const transport = remoteFetch({
       baseUrl: `https://${HOST}`,
       caPem,
-      loopbackPorts: { [HOST]: port },
+      loopbackPorts: () => port,
     });
     // The path of a download: no other answer may be that long.
     const path = `/bytes/${GIGABYTE}`;

@@ -1,14 +1,11 @@
 /** The accounts of the stand-in, their keys, and what both have used. */
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
-import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { AccountUser } from '../../src/domain/account/auth-state.ts';
 import { toMillionth } from '../../src/domain/account/money.ts';
 import { ROUTER_KEY_PREFIX } from '../../src/shared/build-settings.ts';
-import { writeFileAtomicSync } from '../../src/shared/node/atomic-write.ts';
-import { codeOf } from '../../src/shared/node/file-errors.ts';
-import { messageOf } from '../../src/shared/unknown-values.ts';
+import { KeptState } from '../kept-state.ts';
 import type { Json } from './protocols/protocol.ts';
 
 const FREE_TOKENS_A_MONTH = 1_000_000;
@@ -51,17 +48,14 @@ export interface Charge {
 }
 
 export class Accounts {
-  readonly #file: string | null;
   readonly #startCredits: number;
-  readonly #state: z.infer<typeof stateSchema>;
+  readonly #kept: KeptState<z.infer<typeof stateSchema>>;
 
   /** Without a folder nothing outlives the process. */
   constructor(folder: string | undefined, startCredits: number) {
-    if (folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
-    this.#file = folder ? join(folder, STATE_FILE) : null;
     this.#startCredits = startCredits;
-    const kept = this.#file ? readState(this.#file) : null;
-    this.#state = kept ?? { accounts: [], keys: [] };
+    const file = folder ? join(folder, STATE_FILE) : null;
+    this.#kept = new KeptState(file, stateSchema, { accounts: [], keys: [] });
   }
 
   get users(): readonly AccountUser[] {
@@ -83,6 +77,11 @@ export class Accounts {
   idOf(key: string): string | null {
     const digest = digestOf(key);
     return this.#state.keys.find(record => record.digest === digest)?.id ?? null;
+  }
+
+  ownerOf(keyId: string): AccountUser {
+    const { name, email } = this.#accountOfKey(this.#key(keyId));
+    return { name, email };
   }
 
   revoke(keyId: string): void {
@@ -176,19 +175,12 @@ export class Accounts {
     return account;
   }
 
-  #save(): void {
-    if (this.#file) writeFileAtomicSync(this.#file, JSON.stringify(this.#state, null, 2));
+  get #state(): z.infer<typeof stateSchema> {
+    return this.#kept.value;
   }
-}
 
-function readState(file: string): z.infer<typeof stateSchema> | null {
-  try {
-    return stateSchema.parse(JSON.parse(readFileSync(file, 'utf8')));
-  } catch (error) {
-    if (codeOf(error) !== 'ENOENT') {
-      console.warn(`The stand-in router starts anew, its state is unreadable: ${messageOf(error)}`);
-    }
-    return null;
+  #save(): void {
+    this.#kept.save();
   }
 }
 

@@ -1,38 +1,59 @@
 /**
  * The stand-in's place on this computer. It is taken at once, with little code, so that whoever needs
- * only the address need not wait for the rest; early requests do.
+ * only the address need not wait for the rest; early requests do. One port speaks HTTP in the clear,
+ * for the developer's browser, and over TLS, as the application wants it of a router.
  */
-import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { createServer, type RequestListener, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createServer, type RequestListener } from 'node:http';
+import { type AddressInfo, createServer as createPort, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { codeOf, tolerateMissing } from '../../src/shared/node/file-errors.ts';
+import { type Certificate, keptCertificate, makeCertificate } from '../certificate.ts';
+import { lastingPort } from '../lasting-port.ts';
 
 export const LOOPBACK = '127.0.0.1';
-/** Below the ports that systems give to outgoing connections, so that it is free at the next start. */
-const LASTING_PORTS = [20_000, 32_000] as const;
+/** The first byte of every TLS connection, and of no HTTP request. */
+const TLS_HANDSHAKE = 22;
 
 export interface LoopbackPlace {
-  /** Keeps the port from one start to the next. */
+  /** Keeps the port and the certificate from one start to the next. */
   readonly folder?: string;
   readonly port?: number;
 }
 
 export class LoopbackServer implements AsyncDisposable {
   readonly url: string;
+  readonly secureUrl: string;
   readonly port: number;
+  readonly #folder: string | undefined;
   readonly #server: Server;
+  readonly #sockets = new Set<Socket>();
   readonly #listener = Promise.withResolvers<RequestListener>();
+  readonly #plain = createServer((request, response) => void this.#answer(request, response));
+  #secure: Promise<Server> | undefined;
+  #certificate: Promise<Certificate> | undefined;
 
-  constructor(server: Server, port: number) {
+  constructor(server: Server, port: number, folder?: string) {
     this.url = `http://${LOOPBACK}:${port}`;
+    this.secureUrl = `https://${LOOPBACK}:${port}`;
     this.port = port;
+    this.#folder = folder;
     this.#server = server;
-    server.on('request', async (request, response) => {
-      (await this.#listener.promise)(request, response);
+    server.on('connection', (socket: Socket) => {
+      this.#sockets.add(socket);
+      socket.on('close', () => this.#sockets.delete(socket));
+      socket.on('error', () => socket.destroy());
+      socket.once('data', start => void this.#serve(socket, start));
     });
+  }
+
+  /** Made when it is first needed. */
+  certificate(): Promise<Certificate> {
+    this.#certificate ??= this.#folder
+      ? keptCertificate(this.#folder, 'localhost')
+      : makeCertificate('localhost');
+    return this.#certificate;
   }
 
   answerWith(listener: RequestListener): void {
@@ -43,16 +64,42 @@ export class LoopbackServer implements AsyncDisposable {
     if (!this.#server.listening) return;
     const closed = once(this.#server, 'close');
     this.#server.close();
-    this.#server.closeAllConnections();
+    for (const socket of this.#sockets) socket.destroy();
     await closed;
   }
+
+  async #serve(socket: Socket, start: Buffer): Promise<void> {
+    socket.pause();
+    socket.unshift(start);
+    const server = start[0] === TLS_HANDSHAKE ? await this.#secureServer() : this.#plain;
+    server.emit('connection', socket);
+    socket.resume();
+  }
+
+  #secureServer(): Promise<Server> {
+    this.#secure ??= (async () => {
+      const [{ createServer: createSecure }, { cert, key }] = await Promise.all([
+        import('node:https'),
+        this.certificate(),
+      ]);
+      return createSecure(
+        { cert, key },
+        (request, response) => void this.#answer(request, response),
+      );
+    })();
+    return this.#secure;
+  }
+
+  readonly #answer: RequestListener = async (request, response) => {
+    (await this.#listener.promise)(request, response);
+  };
 }
 
 export async function listenOnLoopback({ folder, port }: LoopbackPlace): Promise<LoopbackServer> {
   const file = folder ? join(folder, 'port') : null;
   const kept = file ? Number(tolerantRead(file)) : 0;
-  const server = createServer();
-  const wished = port ?? (kept || (file ? randomInt(...LASTING_PORTS) : 0));
+  const server = createPort();
+  const wished = port ?? (kept || (file ? lastingPort() : 0));
   try {
     await listen(server, wished);
   } catch (error) {
@@ -65,7 +112,7 @@ export async function listenOnLoopback({ folder, port }: LoopbackPlace): Promise
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     writeFileSync(file, String(given));
   }
-  return new LoopbackServer(server, given);
+  return new LoopbackServer(server, given, folder);
 }
 
 async function listen(server: Server, port: number): Promise<void> {

@@ -18,6 +18,8 @@ const signInSchema = z.object({
   challenge: z.string().length(43),
 });
 
+const accountSchema = z.object({ email: z.email() });
+
 export const PAGE_ROUTES = {
   'GET /': file('page.html', 'text/html'),
   'GET /page/page.css': file('page.css', 'text/css'),
@@ -29,6 +31,15 @@ export const PAGE_ROUTES = {
     const { name, email, device, challenge } = parse(signInSchema, body);
     const user = { name: name || email, email };
     writeJson(response, 200, { code: state.signIns.allow({ user, device, challenge }) });
+  },
+  'POST /stand-in/enrol': async ({ state, body, response }: Exchange) => {
+    const { email } = parse(accountSchema, body);
+    const { server } = await state.servers.enrol({ name: email, email });
+    writeJson(response, 200, { name: server.host });
+  },
+  'POST /stand-in/sleep': async ({ state, body, response }: Exchange) => {
+    await state.workspaces.put(parse(accountSchema, body).email, 'sleeping');
+    writeJson(response, 200, {});
   },
   'POST /stand-in/trouble': ({ state, body, response }: Exchange) => {
     state.troubles.add(parse(troubleSchema, body));

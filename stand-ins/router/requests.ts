@@ -1,11 +1,12 @@
 /** Takes each request as far as its route, and turns every failure into an answer. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { TLSSocket } from 'node:tls';
 import { isLoopbackHostname } from '../../src/shared/loopback.ts';
 import { BodyAccumulator } from '../../src/shared/node/http-bodies.ts';
 import { messageOf } from '../../src/shared/unknown-values.ts';
 import { HttpFailure } from './http-failure.ts';
 import type { RouterState } from './router-state.ts';
-import { ROUTES } from './routes.ts';
+import { routeFor } from './routes.ts';
 
 const BODY_LIMIT = 64 * 1024 * 1024;
 
@@ -22,7 +23,7 @@ export async function handleRequest(
     const { method = 'GET', url: path = '/', headers } = request;
     state.onRequest({ method, path, headers, body: body.toString() });
     if (await state.troubles.spoil(path, response)) return;
-    const route = ROUTES[`${method} ${url.pathname}`];
+    const route = routeFor(method, url);
     if (!route) throw new HttpFailure({ refuse: 404, message: 'The stand-in has no such path' });
     await route({ state, url, request, body, response });
   } catch (error) {
@@ -34,8 +35,9 @@ export async function handleRequest(
  * A page of the web can reach this port, under a name of its own or from the developer's browser:
  * neither is answered.
  */
-function addressOf({ headers: { host = '', origin }, url = '/' }: IncomingMessage): URL {
-  const own = `http://${host}`;
+function addressOf({ headers, url = '/', socket }: IncomingMessage): URL {
+  const { host = '', origin } = headers;
+  const own = `${socket instanceof TLSSocket ? 'https' : 'http'}://${host}`;
   if (!URL.canParse(own) || !isLoopbackHostname(new URL(own).hostname)) {
     throw new HttpFailure({ refuse: 421, message: 'The stand-in answers on this computer only' });
   }

@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
+import type { AccountServers } from './account-servers.ts';
 import type { Accounts } from './accounts.ts';
 import type { DeviceSignIns } from './device-sign-in.ts';
 import type { ModelRecord } from './models.ts';
@@ -6,6 +7,7 @@ import type { ModelServer } from './pass-on.ts';
 import type { Json } from './protocols/protocol.ts';
 import type { ModelAnswer, ModelRequest } from './script.ts';
 import type { Troubles } from './troubles.ts';
+import type { Workspaces } from './workspaces.ts';
 
 export interface ReceivedRequest {
   readonly method: string;
@@ -17,6 +19,8 @@ export interface ReceivedRequest {
 
 export interface RouterState {
   readonly accounts: Accounts;
+  readonly servers: AccountServers;
+  readonly workspaces: Workspaces;
   readonly signIns: DeviceSignIns;
   readonly troubles: Troubles;
   offer: () => Promise<readonly ModelRecord[]>;

@@ -3,17 +3,19 @@ import type { RouterProtocol } from '../../src/domain/account/router-records.ts'
 import { writeJson } from '../../src/shared/node/http-bodies.ts';
 import { isRecord } from '../../src/shared/unknown-values.ts';
 import { tokensOf } from './answer-player.ts';
+import { keyIdOf } from './caller.ts';
 import { complete } from './completions.ts';
 import { HttpFailure } from './http-failure.ts';
 import { isTranscriptionModel } from './models.ts';
 import { PAGE_ROUTES } from './page-routes.ts';
 import { type Json, textOf } from './protocols/protocol.ts';
 import type { Exchange } from './router-state.ts';
+import { SERVER_ROUTES } from './server-routes.ts';
 import { transcribe } from './transcription.ts';
 
 type Route = (exchange: Exchange) => void | Promise<void>;
 
-export const ROUTES: Readonly<Record<string, Route>> = {
+const ROUTES: Readonly<Record<string, Route>> = {
   'GET /v1/models': async exchange => {
     keyIdOf(exchange);
     const { state, url, response } = exchange;
@@ -58,20 +60,21 @@ export const ROUTES: Readonly<Record<string, Route>> = {
     keyIdOf(exchange);
     return transcribe(exchange);
   },
+  ...SERVER_ROUTES,
   ...PAGE_ROUTES,
 };
 
-function completing(protocol: RouterProtocol): Route {
-  return exchange => complete(exchange, keyIdOf(exchange), protocol, jsonOf(exchange));
+/** An id within the path is ":id" in the name of its route. */
+export function routeFor(method: string, { pathname }: URL): Route | undefined {
+  const path = pathname.replace(
+    /(?<=\/)[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}(?=\/|$)/,
+    ':id',
+  );
+  return ROUTES[`${method} ${path}`];
 }
 
-/** The engine of a model that speaks another protocol sends its key in a header of its own. */
-function keyIdOf({ state, request: { headers } }: Exchange): string {
-  const own = headers['x-api-key'];
-  const key = headers.authorization?.replace(/^Bearer /i, '') ?? (Array.isArray(own) ? '' : own);
-  const id = key ? state.accounts.idOf(key) : null;
-  if (!id) throw new HttpFailure({ refuse: 401, message: 'Invalid key' });
-  return id;
+function completing(protocol: RouterProtocol): Route {
+  return exchange => complete(exchange, keyIdOf(exchange), protocol, jsonOf(exchange));
 }
 
 function jsonOf({ body }: Exchange): Json {

@@ -3,6 +3,8 @@
  * listens on this computer only.
  */
 import type { AccountUser } from '../../src/domain/account/auth-state.ts';
+import { messageOf } from '../../src/shared/unknown-values.ts';
+import { AccountServers, type EnrolledServer } from './account-servers.ts';
 import { Accounts, type IssuedKey } from './accounts.ts';
 import { builtInAnswer } from './built-in-agent.ts';
 import { DeviceSignIns } from './device-sign-in.ts';
@@ -18,6 +20,7 @@ import { handleRequest } from './requests.ts';
 import type { ReceivedRequest, RouterState } from './router-state.ts';
 import { type ModelScript, playerOf } from './script.ts';
 import { type Trouble, Troubles } from './troubles.ts';
+import { Workspaces } from './workspaces.ts';
 
 /** The folder also keeps the accounts and the digests of their keys. */
 export interface StandInRouterOptions extends LoopbackPlace {
@@ -49,8 +52,16 @@ export function serveStandInRouter(
   options: StandInRouterOptions,
 ): StandInRouter {
   const accounts = new Accounts(options.folder, options.credits ?? START_CREDITS);
+  const servers = new AccountServers({
+    folder: options.folder,
+    accounts,
+    certificate: async () => (await server.certificate()).cert,
+  });
+  const workspaces = new Workspaces(options.folder, servers);
   const state: RouterState = {
     accounts,
+    servers,
+    workspaces,
     signIns: new DeviceSignIns(),
     troubles: new Troubles(),
     offer: offerOf(options),
@@ -61,25 +72,47 @@ export function serveStandInRouter(
     onRequest: options.onRequest ?? (() => {}),
   };
   server.answerWith((request, response) => void handleRequest(state, request, response));
+  servers
+    .start()
+    .then(() => workspaces.start())
+    .catch(error => console.error(`The account's stand-in servers fail: ${messageOf(error)}`));
   return new StandInRouter(server, state);
 }
 
 export class StandInRouter implements AsyncDisposable {
   readonly url: string;
+  /** The same over TLS, with the router's own certificate. */
+  readonly secureUrl: string;
   readonly port: number;
   readonly #server: LoopbackServer;
   readonly #state: RouterState;
 
   constructor(server: LoopbackServer, state: RouterState) {
     this.url = server.url;
+    this.secureUrl = server.secureUrl;
     this.port = server.port;
     this.#server = server;
     this.#state = state;
   }
 
+  /** The certificate as PEM. */
+  async certificate(): Promise<string> {
+    return (await this.#server.certificate()).cert;
+  }
+
   /** A key as a sign-in would give it, without the browser. */
   issueKey(user: AccountUser = TEST_USER, device = 'test'): IssuedKey {
     return this.#state.accounts.issueKey(user, device);
+  }
+
+  /** A server of the account, as if an administrator had enrolled it there. */
+  enrolServer(user: AccountUser = TEST_USER): Promise<EnrolledServer> {
+    return this.#state.servers.enrol(user);
+  }
+
+  /** Of the account's cloud workspace. */
+  putWorkspace(state: 'sleeping' | 'failed', user: AccountUser = TEST_USER): Promise<void> {
+    return this.#state.workspaces.put(user.email, state);
   }
 
   /** From now on every key is refused with 401. */
@@ -129,6 +162,7 @@ export class StandInRouter implements AsyncDisposable {
 
   async [Symbol.asyncDispose](): Promise<void> {
     await this.#server[Symbol.asyncDispose]();
+    await this.#state.servers[Symbol.asyncDispose]();
   }
 }
 

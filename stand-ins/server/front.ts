@@ -49,6 +49,7 @@ export class Front implements AsyncDisposable {
 
   /** On the port that it had before, if any. */
   async open(port = this.#port): Promise<void> {
+    if (this.#server.listening) return;
     try {
       await this.#listen(port);
     } catch (error) {

@@ -3,12 +3,12 @@
  * real engines do the work. It listens on this computer only.
  */
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { RemoteConnectionInput } from '../../src/domain/servers/remote-connections.ts';
-import { writeFileAtomicSync } from '../../src/shared/node/atomic-write.ts';
 import { type Certificate, keptCertificate, renewCertificate } from '../certificate.ts';
+import { KeptState } from '../kept-state.ts';
+import { lastingPort } from '../lasting-port.ts';
 import { DirectServer } from './direct.ts';
 import type { Fault } from './faults.ts';
 import { Front } from './front.ts';
@@ -23,10 +23,10 @@ export interface StandInServerOptions {
   readonly trusted?: string | undefined;
 }
 
+const HOSTS = '*.tarn-verdal.test';
+
 const stateSchema = z.object({
   name: z.string(),
-  /** By which it would be found if it were on the web. */
-  host: z.string(),
   port: z.int(),
   password: z.string(),
 });
@@ -34,9 +34,9 @@ type State = z.infer<typeof stateSchema>;
 
 export async function startStandInServer(options: StandInServerOptions): Promise<StandInServer> {
   const { folder } = options;
-  const state = keptState(options);
-  const certificate = await keptCertificate(folder, state.host);
-  const server = new StandInServer(options, state, certificate);
+  const kept = keptState(options);
+  const certificate = await keptCertificate(folder, HOSTS);
+  const server = new StandInServer(options, kept, certificate);
   await server.comeBack();
   return server;
 }
@@ -46,29 +46,33 @@ export class StandInServer implements AsyncDisposable {
   readonly #folder: string;
   readonly #kind: DirectServer;
   readonly #front: Front;
-  #state: State;
+  readonly #kept: KeptState<State>;
   #certificate: Certificate;
 
-  constructor({ folder, trusted }: StandInServerOptions, state: State, certificate: Certificate) {
+  constructor(
+    { folder, trusted }: StandInServerOptions,
+    kept: KeptState<State>,
+    certificate: Certificate,
+  ) {
     this.#folder = folder;
-    this.#state = state;
+    this.#kept = kept;
     this.#certificate = certificate;
-    const password = () => this.#state.password;
     this.#kind = new DirectServer(folder, {
       trusted,
       get password() {
-        return password();
+        return kept.value.password;
       },
     });
     this.#front = new Front(certificate, this.#kind.route);
   }
 
   get name(): string {
-    return this.#state.name;
+    return this.#kept.value.name;
   }
 
+  /** By which it would be found if it were on the web; the application finds the port in it. */
   get host(): string {
-    return this.#state.host;
+    return `port-${this.port}.tarn-verdal.test`;
   }
 
   get port(): number {
@@ -76,7 +80,7 @@ export class StandInServer implements AsyncDisposable {
   }
 
   get password(): string {
-    return this.#state.password;
+    return this.#kept.value.password;
   }
 
   /** As PEM. */
@@ -102,7 +106,7 @@ export class StandInServer implements AsyncDisposable {
   }
 
   async comeBack(): Promise<void> {
-    await this.#front.open(this.#state.port);
+    await this.#front.open(this.#kept.value.port);
     this.#keep({ port: this.port });
   }
 
@@ -112,7 +116,7 @@ export class StandInServer implements AsyncDisposable {
   }
 
   async changeCertificate(): Promise<void> {
-    this.#certificate = await renewCertificate(this.#folder, this.host);
+    this.#certificate = await renewCertificate(this.#folder, HOSTS);
     await this.#front.changeCertificate(this.#certificate);
   }
 
@@ -127,26 +131,19 @@ export class StandInServer implements AsyncDisposable {
   }
 
   #keep(change: Partial<State>): void {
-    this.#state = { ...this.#state, ...change };
-    writeFileAtomicSync(stateFileIn(this.#folder), JSON.stringify(this.#state, null, 2));
+    Object.assign(this.#kept.value, change);
+    this.#kept.save();
   }
 }
 
-function keptState({ folder, name, port }: StandInServerOptions): State {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const file = stateFileIn(folder);
-  const kept = existsSync(file) ? stateSchema.parse(JSON.parse(readFileSync(file, 'utf8'))) : null;
-  const number = randomBytes(3).toString('hex');
-  return {
-    name: name ?? kept?.name ?? 'Stand-in server',
-    host: kept?.host ?? `server-${number}.tarn-verdal.test`,
-    port: port ?? kept?.port ?? 0,
-    password: kept?.password ?? newPassword(),
-  };
-}
-
-function stateFileIn(folder: string): string {
-  return join(folder, 'server.json');
+function keptState({ folder, name, port }: StandInServerOptions): KeptState<State> {
+  const kept = new KeptState<State>(join(folder, 'server.json'), stateSchema, {
+    name: 'Stand-in server',
+    port: lastingPort(),
+    password: newPassword(),
+  });
+  Object.assign(kept.value, name && { name }, port && { port });
+  return kept;
 }
 
 /** As long as an enrolled server must have it. */

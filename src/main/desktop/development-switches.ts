@@ -6,6 +6,8 @@ export interface DevelopmentSwitches {
   readonly devNonce: string | undefined;
   /** The model router to use in place of the one in the settings. */
   readonly routerUrl: string | undefined;
+  /** As PEM: that of a router over TLS which no authority knows, and whose pages are also in the clear. */
+  readonly routerCertificate: string | undefined;
   /** No core: the page brings its own answers. */
   readonly mock: boolean;
   /** Links count as opened and open nothing. */
@@ -33,6 +35,7 @@ export function developmentSwitches(
     devUrl,
     devNonce: devUrl && value('TARN_VERDAL_DEV_NONCE'),
     routerUrl: value('TARN_VERDAL_ROUTER'),
+    routerCertificate: value('TARN_VERDAL_ROUTER_CERTIFICATE'),
     mock: value('TARN_VERDAL_MOCK') !== undefined,
     noBrowser: value('TARN_VERDAL_NO_BROWSER') !== undefined,
     background: value('TARN_VERDAL_BACKGROUND') !== undefined,

@@ -4,6 +4,7 @@ const SUGGESTED = { name: 'Vera Lind', email: 'vera@example.org' };
 
 const signIn = document.querySelector('#sign-in');
 const trouble = document.querySelector('#trouble');
+const servers = document.querySelector('#servers');
 const notice = document.querySelector('#notice');
 const somebodyNew = document.querySelector('#somebody-new');
 
@@ -20,6 +21,10 @@ trouble.addEventListener('submit', event => {
   event.preventDefault();
   attempt(trouble, causeTrouble);
 });
+servers.addEventListener('submit', event => {
+  event.preventDefault();
+  attempt(servers, event.submitter.value === 'sleep' ? putToSleep : enrolServer);
+});
 show();
 
 function asked() {
@@ -34,6 +39,9 @@ async function show() {
   }
   signIn.hidden = !authorizes;
   trouble.hidden = authorizes;
+  const users = authorizes ? [] : await ask('/stand-in/users');
+  servers.elements.account.replaceChildren(...users.map(({ email }) => element('option', email)));
+  servers.hidden = users.length === 0;
 }
 
 async function showAccounts() {
@@ -81,6 +89,16 @@ async function causeTrouble() {
   const { kind, times } = Object.fromEntries(new FormData(trouble));
   await ask('/stand-in/trouble', { path: '/v1/', times: Number(times), ...JSON.parse(kind) });
   notice.textContent = 'It happens with the next requests of the application.';
+}
+
+async function enrolServer() {
+  const { name } = await ask('/stand-in/enrol', { email: servers.elements.account.value });
+  notice.textContent = `"${name}" belongs to the account now.`;
+}
+
+async function putToSleep() {
+  await ask('/stand-in/sleep', { email: servers.elements.account.value });
+  notice.textContent = 'It sleeps until somebody wakes it in the application.';
 }
 
 /** One attempt at a time; what goes wrong is told below the form. */

@@ -9,6 +9,11 @@ import type { AppOptions } from './app-process.ts';
 
 export type AppProfile = Awaited<ReturnType<typeof createAppProfile>>;
 
+export interface AppProfileOptions extends StandInRouterOptions {
+  /** The router is reached over TLS, without which it tells nothing of the account's servers. */
+  readonly secure?: boolean;
+}
+
 type StartOptions = Omit<AppOptions, 'dataDir'>;
 
 /**
@@ -16,7 +21,7 @@ type StartOptions = Omit<AppOptions, 'dataDir'>;
  * answers. Every start opens the same data. With `await using` all of it ends, applications too.
  */
 export async function createAppProfile(
-  routerOptions: StandInRouterOptions = {},
+  { secure = false, ...routerOptions }: AppProfileOptions = {},
   desktop?: RealDesktop,
 ) {
   await using preparing = new AsyncDisposableStack();
@@ -27,7 +32,13 @@ export async function createAppProfile(
   const home = desktop?.home ?? folder();
   const bus = desktop?.env.DBUS_SESSION_BUS_ADDRESS ?? (await ownKeyring());
   const resources = preparing.move();
-  const env = { DBUS_SESSION_BUS_ADDRESS: bus, HOME: home, TARN_VERDAL_ROUTER: router.url };
+  const routerUrl = secure ? router.secureUrl : router.url;
+  const env = {
+    DBUS_SESSION_BUS_ADDRESS: bus,
+    HOME: home,
+    TARN_VERDAL_ROUTER: routerUrl,
+    ...(secure && { TARN_VERDAL_ROUTER_CERTIFICATE: await router.certificate() }),
+  };
 
   async function ownKeyring(): Promise<string> {
     const keyring = await startPrivateKeyring(folder());
@@ -60,7 +71,7 @@ export async function createAppProfile(
     async start(options: StartOptions = {}): Promise<App> {
       const app = await open(options);
       if ((await authOf(app)).kind !== 'signed-in') {
-        await Promise.all([app.call('auth.signIn', router.url), allowSignIn(app)]);
+        await Promise.all([app.call('auth.signIn', routerUrl), allowSignIn(app)]);
       }
       await app.see({ css: '.main' });
       return app;

@@ -16,6 +16,7 @@ import type { Store } from '../../services/store/store.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import type { Account, AccountData } from './account.ts';
+import { routerPages, trustDevelopmentRouter } from './development-router.ts';
 import { systemBrowser } from './system-browser.ts';
 
 export type AccountPlatform = Pick<
@@ -39,6 +40,7 @@ export function createAccount(
   };
   const { secrets } = platform;
   const vault = sealingVault(secrets);
+  trustDevelopmentRouter(platform.packaged);
   const { routerUrl = settings.doc.routerUrl } = developmentSwitches(
     process.env,
     platform.packaged,
@@ -53,6 +55,7 @@ export function createAccount(
     },
     routerUrl: routerUrl ?? DEFAULT_ROUTER_URL,
     openExternal: systemBrowser(platform),
+    pagesOf: routerPages(platform.packaged),
     clientFor,
     language: settings.language,
     deviceName: hostname(),

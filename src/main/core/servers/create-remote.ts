@@ -15,6 +15,7 @@ import {
   type AccountServersOptions,
   createAccountServers,
 } from './create-account-servers.ts';
+import { standInPort } from './stand-in-port.ts';
 
 export interface RemoteOptions extends AccountServersOptions, Pick<Profile, 'send'> {}
 
@@ -30,7 +31,11 @@ export interface RemoteServices {
 
 export function createRemote(options: RemoteOptions): RemoteServices {
   const { platform, store, send, account } = options;
-  const remoteConnections = new RemoteConnections(store, account.vault);
+  const remoteConnections = new RemoteConnections(
+    store,
+    account.vault,
+    platform.packaged ? undefined : standInPort,
+  );
   remoteConnections.subscribe(connections => send({ port: 'remote', connections }));
   const accountServers = createAccountServers(options, remoteConnections);
   const { link, sync } = accountServers;

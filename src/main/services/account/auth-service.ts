@@ -31,6 +31,8 @@ export interface AuthServiceOptions {
   /** Of the first state. */
   readonly routerUrl: string;
   readonly openExternal: (url: string) => Promise<void>;
+  /** Where the pages of a router are, if not at its own address. */
+  readonly pagesOf?: (routerUrl: string) => string;
   readonly clientFor: (routerUrl: string) => RouterClient;
   readonly language?: () => CallbackLanguage;
   readonly deviceName: string;
@@ -80,6 +82,11 @@ export class AuthService {
 
   callbackLanguage(): CallbackLanguage {
     return this.#options.language?.() ?? 'ru';
+  }
+
+  /** Where the pages of the router are opened. */
+  pagesOf(routerUrl: string): string {
+    return this.#options.pagesOf?.(routerUrl) ?? routerUrl;
   }
 
   /** Never leaves the main process. */
@@ -237,7 +244,13 @@ export class AuthService {
     const { clientId = 'tarn-verdal-desktop', deviceName, openExternal } = this.#options;
     const language = () => this.callbackLanguage();
     const { BrowserSignIn } = await import('./browser-sign-in.ts');
-    return BrowserSignIn.prepare({ routerUrl, clientId, deviceName, language, openExternal });
+    return BrowserSignIn.prepare({
+      pages: this.pagesOf(routerUrl),
+      clientId,
+      deviceName,
+      language,
+      openExternal,
+    });
   }
 
   async #codeFrom(browser: BrowserSignIn, routerUrl: string): Promise<string> {

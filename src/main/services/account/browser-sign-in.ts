@@ -4,7 +4,8 @@ import type { CallbackLanguage } from './callback-page.ts';
 import { pkceChallenge, randomText } from './pkce.ts';
 
 export interface BrowserSignInOptions {
-  readonly routerUrl: string;
+  /** The address of the router's pages. */
+  readonly pages: string;
   readonly clientId: string;
   readonly deviceName: string;
   readonly language: () => CallbackLanguage;
@@ -38,7 +39,7 @@ export class BrowserSignIn {
       port: String(callback.port),
       state,
     });
-    this.url = `${options.routerUrl.replace(/\/+$/, '')}/#authorize?${query}`;
+    this.url = `${options.pages.replace(/\/+$/, '')}/#authorize?${query}`;
   }
 
   async open(): Promise<void> {

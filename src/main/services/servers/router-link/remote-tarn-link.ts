@@ -374,6 +374,7 @@ export class RemoteTarnLink implements RouterLink {
       openExternal,
       clientFor,
       language: () => auth.callbackLanguage(),
+      pagesOf: (address: string) => auth.pagesOf(address),
       deviceName: `Server ${connections.get(id).name}`,
       clientId: CLIENT_ID,
       log,

@@ -25,8 +25,8 @@ export interface RemoteFetchOptions {
   readonly loopbackPorts?: LoopbackPorts | undefined;
 }
 
-/** While developing: ports of this computer that stand in for hosts, by their names. */
-export type LoopbackPorts = Readonly<Record<string, number>>;
+/** While developing: the port of this computer that stands in for the host. */
+export type LoopbackPorts = (host: string) => number | undefined;
 
 export function remoteFetch(options: RemoteFetchOptions): RemoteTransport {
   const base = new URL(options.baseUrl);
@@ -59,7 +59,7 @@ export function remoteFetch(options: RemoteFetchOptions): RemoteTransport {
       agent: agents[pool],
       signal,
       repeatable: isRepeatable(request.method, url.pathname, body),
-      port: options.loopbackPorts?.[url.hostname],
+      port: options.loopbackPorts?.(url.hostname),
     });
   };
   return Object.assign(transport, {
