@@ -14,7 +14,7 @@ import { createAppProfile } from '../test/support/application/app-profile.ts';
 import { disposableFolder } from '../test/support/disposable-folder.ts';
 import { buildPages } from './build.ts';
 import { SCREENS } from './look/screens.ts';
-import type { Screen } from './look/stage.ts';
+import type { Screen, Stage } from './look/stage.ts';
 
 const LANGUAGES = ['en', 'ru'] as const;
 const THEMES = ['light', 'dark'] as const;
@@ -58,6 +58,7 @@ async function photograph(screen: Screen, language: UiLanguage): Promise<void> {
   if (pictures.length === 0) return;
   await using profile = await createAppProfile();
   const start = screen.signedOut ? profile.open : profile.start;
+  await using resources = new AsyncDisposableStack();
   using parent = disposableFolder();
   const picked = join(parent.path, 'notes');
   mkdirSync(picked);
@@ -65,7 +66,13 @@ async function photograph(screen: Screen, language: UiLanguage): Promise<void> {
   const app = await start({ env });
   await app.resize(USUAL_SIZE.width, USUAL_SIZE.height);
   await app.see({ css: '#main' });
-  const stage = { app, profile, picked, t: makeTranslator(language, 'linux') };
+  const stage: Stage = {
+    app,
+    profile,
+    picked,
+    t: makeTranslator(language, 'linux'),
+    use: resource => resources.use(resource),
+  };
   await screen.open?.(stage);
   for (const { name, theme, width, height } of pictures) {
     if (screen.reopen) {

@@ -11,6 +11,7 @@ import { askedQuestion, finishedTask, runningCommand, runningTask } from './firs
 import { keepManyChats } from './many-chats.ts';
 import { ONBOARDING_SCREENS } from './onboarding-screens.ts';
 import { SCHEDULE_SCREENS } from './schedule-screens.ts';
+import { SERVER_SCREENS } from './server-screens.ts';
 import { opensSettings, SETTINGS_SCREENS } from './settings-screens.ts';
 import type { Road, Screen, Stage } from './stage.ts';
 import { TASK_SCREENS } from './task-screens.ts';
@@ -34,6 +35,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'settings-account', open: opensSettings('account') },
   { name: 'settings-usage', open: inTurn(finishedTask, opensSettings('usage')) },
   ...SETTINGS_SCREENS,
+  ...SERVER_SCREENS,
   { name: 'settings-appearance', open: opensSettings('appearance') },
   { name: 'settings-notifications', open: opensSettings('notifications') },
   { name: 'settings-startup', open: opensSettings('startup') },

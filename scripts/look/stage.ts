@@ -10,6 +10,8 @@ export interface Stage {
   /** An empty folder, which every dialog for folders answers. */
   readonly picked: string;
   readonly t: Translator;
+  /** Ends with the pictures of the screen. */
+  use<Resource extends AsyncDisposable>(resource: Resource): Resource;
 }
 
 export type Road = (stage: Stage) => Promise<unknown>;

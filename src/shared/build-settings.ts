@@ -22,6 +22,11 @@ export const REGISTER_URL = `${DEFAULT_ROUTER_URL}/#auth/register`;
 /** Where the releases of each update channel lie; without an address nobody looks for any. */
 export const FEED_BASES: Readonly<Record<'stable' | 'nightly', string>> = values.feeds;
 
+/** What the user runs on a server of their own to install the maker's program there. */
+export const SERVER_INSTALL_COMMAND = `curl -fsSL '${
+  new URL('/server/install.sh', FEED_BASES.stable || PRODUCT_URL).href
+}' | sudo bash`;
+
 /** The folder on the web with the images of the virtual machine; none is fetched when empty. */
 export const SANDBOX_FEED_URL = values.imageFeed;
 

@@ -28,6 +28,7 @@ import { MemorySection } from './memory/memory-section.tsx';
 import { ModelsSection } from './models/models-section.tsx';
 import { NotificationsSection } from './notifications/notifications-section.tsx';
 import type { SearchLabels } from './search/search-labels.ts';
+import { ServersSection } from './servers/servers-section.tsx';
 import { SkillsSection } from './skills/skills-section.tsx';
 import { StartupSection } from './startup/startup-section.tsx';
 import { trayPlaceOf } from './startup/tray-place.ts';
@@ -196,6 +197,12 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
         lacksPermission(hostPermissions) &&
         'settings.computer.walkthrough',
     ],
+  },
+  servers: {
+    group: 'places',
+    icon: 'globe',
+    component: ServersSection,
+    search: () => ['remote.add'],
   },
   appearance: {
     group: 'app',

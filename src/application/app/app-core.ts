@@ -30,6 +30,7 @@ import { ProjectsController } from '../projects/projects-controller.ts';
 import { SandboxController } from '../sandbox/sandbox-controller.ts';
 import { ScheduledController } from '../schedules/scheduled-controller.ts';
 import { SearchController } from '../search/search-controller.ts';
+import { ServersController } from '../servers/servers-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import type { EditedSkill } from '../skills/edited-skill.ts';
@@ -92,6 +93,7 @@ export class AppCore {
   readonly settings: SettingsController;
   readonly projects: ProjectsController;
   readonly connectors: ConnectorsController;
+  readonly servers: ServersController;
   readonly knowledge: KnowledgeController;
   readonly skillDraft = new SkillDraftSlot<string, EditedSkill>();
   readonly chatQueue: QueueController;
@@ -139,6 +141,7 @@ export class AppCore {
     this.scheduled = new ScheduledController(deps);
     this.projects = new ProjectsController(deps);
     this.connectors = new ConnectorsController(deps);
+    this.servers = new ServersController(ports.remote, this.optimistic);
     this.knowledge = new KnowledgeController(deps);
     this.chatQueue = new QueueController(deps);
     this.chats = new ChatsController({

@@ -1,7 +1,7 @@
 /** How a connection to another place for tasks is named, and which kind of place it is. */
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { sameServerAddress } from '../../domain/servers/server-address.ts';
-import { isTarnCloud } from '../../domain/servers/server-tasks.ts';
+import { isTarnCloud, type ServerOwnership } from '../../domain/servers/server-tasks.ts';
 import type { Translator } from '../texts/translator.ts';
 
 /** What a host calls every server that its user has not named. */
@@ -11,13 +11,17 @@ export function serverHostLabel({ address }: Pick<RemoteConnectionInfo, 'address
   return URL.parse(address)?.host || address;
 }
 
-export function serverKind(connection: RemoteConnectionInfo): 'cloud' | 'server' {
-  return isTarnCloud(connection) ? 'cloud' : 'server';
+export function serverKind(server: ServerOwnership): 'cloud' | 'server' {
+  return isTarnCloud(server) ? 'cloud' : 'server';
 }
 
-export function serverDisplayName(t: Translator, connection: RemoteConnectionInfo): string {
-  if (serverKind(connection) === 'cloud') return 'Tarn Cloud';
-  const { name, nameSource } = connection;
+/** A server that is saved here, or one that the account lists. */
+export function serverDisplayName(
+  t: Translator,
+  server: ServerOwnership & Pick<RemoteConnectionInfo, 'name' | 'nameSource'>,
+): string {
+  if (serverKind(server) === 'cloud') return 'Tarn Cloud';
+  const { name, nameSource } = server;
   return nameSource === 'custom' ? name : name.replace(UNNAMED, () => t('remote.server'));
 }
 

@@ -6,6 +6,8 @@ export const FIELD_EXAMPLES = {
   fileExtensions: '.ts .tsx',
   languageServerCommand: 'typescript-language-server --stdio',
   formatterCommand: 'prettier --write $FILE',
+  serverAddress: 'https://server.example.com',
+  certificateHeader: '-----BEGIN CERTIFICATE-----',
   connectorUrl: 'https://example.com/mcp',
   permissionPattern: 'git status*',
 } as const;

@@ -32,6 +32,7 @@ export const REMOTE_ARGUMENTS = {
   removeWorkspace: [workspaceId],
   cloudRegions: [],
   addCloud: [transfer],
+  serverInfo: [remote],
   cloudImages: [remote],
   quoteCloud: [remote, transfer, micros, optional(micros), optional(transfer), optional(transfer)],
   approveCloudQuote: [transfer],

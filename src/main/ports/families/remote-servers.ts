@@ -29,6 +29,7 @@ export function remoteServerMethods({
     'remote.removeWorkspace': async id => (await actions()).removeWorkspace(id),
     'remote.cloudRegions': async () => (await servers.load()).remoteCloud.regions(),
     'remote.addCloud': async region => (await servers.load()).remoteCloud.add(region),
+    'remote.serverInfo': async id => (await connections()).serverInfo(id),
     'remote.cloudImages': async id => (await connections()).cloudImages(id),
     'remote.quoteCloud': async (...wish) => (await connections()).quoteCloud(...wish),
     'remote.approveCloudQuote': async ref => (await connections()).approveCloudQuote(ref),

@@ -1,6 +1,6 @@
 /** The user's servers: the one place that knows them, connects them and gives access to them. */
 import { z } from 'zod';
-import { VerdalError } from '../../../../domain/ports/port-errors.ts';
+import { portErrorCode, VerdalError } from '../../../../domain/ports/port-errors.ts';
 import type { CloudImage, CloudQuote } from '../../../../domain/servers/cloud-records.ts';
 import {
   managedModelSchema,
@@ -18,7 +18,9 @@ import {
 } from '../../../../domain/servers/remote-connections.ts';
 import {
   type RemoteCapabilities,
+  type RemoteServerInfo,
   remoteCapabilitiesSchema,
+  remoteServerInfoSchema,
 } from '../../../../domain/servers/server-features.ts';
 import {
   DIRECT_PROJECTS_DIRECTORY,
@@ -51,6 +53,8 @@ import { SavedServers } from './saved-servers.ts';
 import { ServerAccess } from './server-access.ts';
 import { ServerCredentials } from './server-credentials.ts';
 
+/** How servers answer that don't know an operation. */
+const NOT_OFFERED = ['remote-server-features-unavailable', 'unknown-control-operation'];
 const CAPABILITIES_MS = 30_000;
 const modelsSchema = z.array(managedModelSchema).max(10_000);
 
@@ -309,6 +313,17 @@ export class RemoteConnections {
     const until = Date.now() + CAPABILITIES_MS;
     if (this.#saved.has(id)) this.#capabilities.set(key, { connectionId: id, capabilities, until });
     return capabilities;
+  }
+
+  /** Null for a server that doesn't tell it. */
+  async serverInfo(id: string): Promise<RemoteServerInfo | null> {
+    if (this.get(id).kind !== 'opencode') return null;
+    try {
+      return remoteServerInfoSchema.parse(await this.directControl(id, '/', 'maintenance.info'));
+    } catch (error) {
+      if (NOT_OFFERED.includes(portErrorCode(error) ?? '')) return null;
+      throw error;
+    }
   }
 
   /** Where a new task runs on the server. */

@@ -1,0 +1,158 @@
+/** What the screens do with the user's servers, and with those of the account. */
+
+import { VerdalError } from '../../domain/ports/port-errors.ts';
+import type { AccountServer, CloudWorkspace } from '../../domain/servers/account-servers.ts';
+import type { RemoteEnvironment, RemoteProjectEntry } from '../../domain/servers/environments.ts';
+import type {
+  RemoteConnectionInfo,
+  RemoteConnectionInput,
+  RemoteRouterState,
+} from '../../domain/servers/remote-connections.ts';
+import type { RemoteServerInfo } from '../../domain/servers/server-features.ts';
+import type { Listener } from '../../shared/emitter.ts';
+import type { AppStore } from '../app/app-store.ts';
+import type { OptimisticRunner } from '../app/optimistic-runner.ts';
+import type { AppPorts } from '../ports/app-ports.ts';
+import { EnrollmentDiscovery } from './enrollment-discovery.ts';
+
+type Connections = readonly RemoteConnectionInfo[];
+
+export class ServersController {
+  readonly #port: AppPorts['remote'];
+  readonly #optimistic: OptimisticRunner | null;
+
+  /** Without a runner nothing is shown before the main process tells it. */
+  constructor(port: AppPorts['remote'], optimistic: OptimisticRunner | null = null) {
+    this.#port = port;
+    this.#optimistic = optimistic;
+  }
+
+  list(): Promise<Connections> {
+    return this.#port.list();
+  }
+
+  subscribe(listener: Listener<Connections>): () => void {
+    return this.#port.subscribe(listener);
+  }
+
+  /** Saves only a server that can be connected. */
+  async add(input: RemoteConnectionInput): Promise<RemoteConnectionInfo> {
+    const added = await this.#port.add(input);
+    if (added.status === 'connected') return added;
+    if (added.status === 'error' || added.status === 'incompatible') {
+      await this.#port.remove(added.id);
+    }
+    throw new VerdalError(added.error ?? 'remote-connection-failed');
+  }
+
+  connect(id: string): Promise<RemoteConnectionInfo> {
+    const connecting = withStatus(id, 'connecting');
+    // How it went is told by the main process.
+    return this.#run(id, 'connect', connecting, () => this.#port.connect(id), false);
+  }
+
+  disconnect(id: string): Promise<void> {
+    return this.#run(id, 'disconnect', withStatus(id, 'disconnected'), () =>
+      this.#port.disconnect(id),
+    );
+  }
+
+  /** Forgets the server on this computer. */
+  remove(id: string): Promise<void> {
+    const others = (list: Connections) => list.filter(server => server.id !== id);
+    return this.#run(id, 'remove', others, () => this.#port.remove(id));
+  }
+
+  routerState(id: string): Promise<RemoteRouterState> {
+    return this.#port.routerState(id);
+  }
+
+  linkRouter(id: string): Promise<RemoteRouterState> {
+    return this.#port.linkRouter(id);
+  }
+
+  refreshRouter(id: string): Promise<RemoteRouterState> {
+    return this.#port.refreshRouter(id);
+  }
+
+  cancelLinkRouter(id: string): Promise<RemoteRouterState> {
+    return this.#port.cancelLinkRouter(id);
+  }
+
+  unlinkRouter(id: string): Promise<RemoteRouterState> {
+    return this.#port.unlinkRouter(id);
+  }
+
+  serverInfo(id: string): Promise<RemoteServerInfo | null> {
+    return this.#port.serverInfo(id);
+  }
+
+  projects(id: string): Promise<readonly RemoteProjectEntry[]> {
+    return this.#port.projects(id);
+  }
+
+  environments(id: string): Promise<readonly RemoteEnvironment[]> {
+    return this.#port.environments(id);
+  }
+
+  stopEnvironment(
+    id: string,
+    environmentId: string,
+    generation: number,
+  ): Promise<RemoteEnvironment> {
+    return this.#port.stopEnvironment(id, environmentId, generation);
+  }
+
+  accountServers(): Promise<readonly AccountServer[]> {
+    return this.#port.accountServers();
+  }
+
+  importAccountServer(serverId: string): Promise<RemoteConnectionInfo> {
+    return this.#port.importAccountServer(serverId);
+  }
+
+  removeAccountServer(serverId: string): Promise<boolean> {
+    return this.#port.removeAccountServer(serverId);
+  }
+
+  workspace(): Promise<CloudWorkspace | null> {
+    return this.#port.workspace();
+  }
+
+  ensureWorkspace(): Promise<CloudWorkspace> {
+    return this.#port.ensureWorkspace();
+  }
+
+  removeWorkspace(workspaceId: string): Promise<boolean> {
+    return this.#port.removeWorkspace(workspaceId);
+  }
+
+  enrollmentDiscovery(store: AppStore): EnrollmentDiscovery {
+    return new EnrollmentDiscovery(this.#port, store);
+  }
+
+  #run<Result>(
+    id: string,
+    intent: string,
+    change: (list: Connections) => Connections,
+    action: () => Promise<Result>,
+    commitOnSuccess = true,
+  ): Promise<Result> {
+    if (!this.#optimistic) return action();
+    return this.#optimistic.run(
+      `server:${id}`,
+      {
+        select: state => state.remoteConnections,
+        change: list => ({ remoteConnections: change(list) }),
+      },
+      action,
+      intent,
+      commitOnSuccess,
+    );
+  }
+}
+
+function withStatus(id: string, status: RemoteConnectionInfo['status']) {
+  return (list: Connections) =>
+    list.map(server => (server.id === id ? { ...server, status } : server));
+}

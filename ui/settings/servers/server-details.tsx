@@ -1,0 +1,51 @@
+import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
+import type { AccountServer } from '../../../src/domain/servers/account-servers.ts';
+import type { RemoteConnectionInfo } from '../../../src/domain/servers/remote-connections.ts';
+import { useT } from '../../app/use-t.ts';
+import { Callout } from '../../kit/callout.tsx';
+import { RouterLinkCard } from './router-link-card.tsx';
+import { ServerEnvironments } from './server-environments.tsx';
+import { isConnectedDirectly } from './server-status.ts';
+import { ServerUpdate } from './server-update.tsx';
+import type { RouterLink } from './use-router-link.ts';
+
+interface ServerDetailsProps {
+  readonly id: string;
+  readonly connection: RemoteConnectionInfo;
+  readonly account: AccountServer | undefined;
+  readonly router: RouterLink;
+}
+
+export function ServerDetails({ id, connection, account, router }: ServerDetailsProps) {
+  const t = useT();
+  const { address, isolation, error, status } = connection;
+  const isDirect = isConnectedDirectly(connection);
+  return (
+    <div className="server-details" id={id}>
+      <dl className="server-facts">
+        <dt>{t('remote.address')}</dt>
+        <dd>{address}</dd>
+        {isolation !== 'unverified' && (
+          <>
+            <dt>{t('remote.unified.isolation')}</dt>
+            <dd>{t(`remote.isolation.${isolation}`)}</dd>
+          </>
+        )}
+        {account && (
+          <>
+            <dt>{t('remote.unified.certificate')}</dt>
+            <dd title={account.certificateSha256}>{shortDigest(account.certificateSha256)}</dd>
+          </>
+        )}
+        {isDirect && <ServerUpdate connectionId={connection.id} />}
+      </dl>
+      {error && <Callout tone="err">{errorMessageText(t, new Error(error))}</Callout>}
+      {isDirect && <RouterLinkCard router={router} />}
+      {status === 'connected' && !isDirect && <ServerEnvironments connectionId={connection.id} />}
+    </div>
+  );
+}
+
+function shortDigest(digest: string): string {
+  return `${digest.slice(0, 16)}…${digest.slice(-8)}`;
+}
