@@ -4,7 +4,8 @@ import type { RemoteTransport } from '../transport/remote-transport.ts';
 
 /** The engine of a server as one of its directories sees it. */
 export interface RemoteClients {
-  readonly sdk: OpencodeClient;
+  /** Without its streams: they would ask the server past `fetch`. Those of `v2` don't. */
+  readonly sdk: Omit<OpencodeClient, 'event' | 'global'>;
   readonly v2: OpencodeClientV2;
   readonly fetch: RemoteTransport;
   readonly baseUrl: string;

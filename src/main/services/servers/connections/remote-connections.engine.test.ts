@@ -31,6 +31,8 @@ test('an engine is connected only with the right password, and only while it ask
   const { sdk, v2 } = await servers.clients(connected.id, '/');
   expect((await v2.path.get()).data?.directory).toBe('/');
   expect((await sdk.project.list()).response.status).toBe(200);
+  const { stream } = await v2.event.subscribe();
+  expect((await stream.next()).value).toMatchObject({ type: 'server.connected' });
   const control = servers.directControl(connected.id, '/', 'projects.list');
   await expect(control).rejects.toThrow('remote-server-features-unavailable');
   const rows = database.prepare('SELECT value FROM settings').all();
