@@ -17,7 +17,7 @@ import type { ShellPlatform } from './shell-platform.ts';
 import { Lifetime } from './shutdown.ts';
 
 /** By then the first window shows what it has to show. */
-const CHECK_ENGINE_AFTER_MS = 1000;
+const QUIET_AFTER_MS = 1000;
 
 /** Fails with whatever failed to build, once all that was built before it is closed again. */
 export async function createCore(platform: ShellPlatform): Promise<Core> {
@@ -54,10 +54,12 @@ function coreOf(services: Services): Core {
     onFocus: followAccountEvents({ ...services, auth: account.auth }).onFocus,
     onLoaded() {
       // Reads the whole program: the page's first questions come before that.
-      setTimeout(() => services.hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
+      setTimeout(() => {
+        services.hostServices.hostBinary();
+        services.servers.start();
+      }, QUIET_AFTER_MS).unref();
       // Whose time has come begins to work at once, and that would hold up the window.
       services.scheduler.start();
-      services.servers.start();
       services.updates.start().catch(error => log(`updates: ${messageOf(error)}`));
       if (services.platform.os === 'win32') {
         // The first task that wants the virtual machine then finds its image.

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { RemoteCloudService } from '../../services/servers/cloud/remote-cloud-service.ts';
 import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import { removeRemoteConnection } from '../../services/servers/connections/remove-connection.ts';
+import type { SavedServers } from '../../services/servers/connections/saved-servers.ts';
 import type { Profile } from '../open-profile.ts';
 import {
   type AccountServerActions,
@@ -29,12 +30,13 @@ export interface RemoteServices {
   readonly close: () => Promise<void>;
 }
 
-export function createRemote(options: RemoteOptions): RemoteServices {
+export function createRemote(options: RemoteOptions, saved: SavedServers): RemoteServices {
   const { platform, store, send, account } = options;
   const remoteConnections = new RemoteConnections(
     store,
     account.vault,
     platform.packaged ? undefined : standInPort,
+    saved,
   );
   remoteConnections.subscribe(connections => send({ port: 'remote', connections }));
   const accountServers = createAccountServers(options, remoteConnections);

@@ -45,9 +45,6 @@ test('a server stays connected over restarts, until the user disconnects it', as
 
   told.length = 0;
   const third = await createCore(platform);
-  third.onLoaded();
-  await third.dispatch('remote.list', []);
-  expect(statuses()).toEqual([]);
   expect(await third.dispatch('remote.connect', [added.id])).toMatchObject({ status: 'connected' });
   await third.dispatch('remote.remove', [added.id]);
   expect(await third.dispatch('remote.list', [])).toEqual([]);

@@ -1,7 +1,9 @@
 import type { RemoteConnectionInfo } from '../../../domain/servers/remote-connections.ts';
 import { isTarnCloud } from '../../../domain/servers/server-tasks.ts';
+import { singleFlight } from '../../../shared/single-flight.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { log } from '../../services/log/log.ts';
+import type { SavedServers } from '../../services/servers/connections/saved-servers.ts';
 import { OnDemand } from '../on-demand.ts';
 import type { RemoteOptions, RemoteServices } from './create-remote.ts';
 import { offersServers } from './offers-servers.ts';
@@ -12,21 +14,28 @@ import { offersServers } from './offers-servers.ts';
  */
 export class Servers extends OnDemand<RemoteServices> {
   readonly #options: RemoteOptions;
+  readonly #saved: () => Promise<SavedServers>;
   #isStarted = false;
 
   constructor(options: RemoteOptions) {
+    const saved = singleFlight(async () => {
+      const module = await import('../../services/servers/connections/saved-servers.ts');
+      return new module.SavedServers(options.store);
+    });
     super(
       async () => {
         const { createRemote } = await import('./create-remote.ts');
-        return createRemote(options);
+        return createRemote(options, await saved());
       },
       remote => remote.close(),
     );
     this.#options = options;
+    this.#saved = saved;
   }
 
+  /** The first window asks for it: that loads nothing of what works with the servers. */
   async list(): Promise<readonly RemoteConnectionInfo[]> {
-    return this.#hasAny() ? (await this.load()).remoteConnections.list() : [];
+    return this.#hasAny() ? (await this.#saved()).list() : [];
   }
 
   /** The first window stands. */

@@ -164,7 +164,8 @@ test('a server that was away is connected once it is there, and stays off when t
   const supervisor = await new Supervisor().listen();
   const { port, input } = supervisor;
   supervisor.health = (_, response) => void response.destroy();
-  const servers = new RemoteConnections(openedStore().store, vault);
+  const { store } = openedStore();
+  const servers = new RemoteConnections(store, vault);
   onTestFinished(() => servers.close());
   const { id, error } = await servers.add(input);
   expect([port > 0, error]).toEqual([true, 'remote-connection-failed']);
@@ -181,8 +182,11 @@ test('a server that was away is connected once it is there, and stays off when t
   servers.disconnectByUser(id);
   answer();
   expect(await attempt).toMatchObject({ status: 'disconnected', error: null });
-  await servers.restore();
-  expect(status()).toBe('disconnected');
+  servers.close();
+  const later = new RemoteConnections(store, vault);
+  onTestFinished(() => later.close());
+  await later.restore();
+  expect(later.get(id).status).toBe('disconnected');
 });
 
 test.each<[string, string, boolean]>([

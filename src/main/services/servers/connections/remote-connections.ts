@@ -80,8 +80,12 @@ export class RemoteConnections {
   #routerLink: RouterLink | undefined;
   #projectFiles: ProjectFiles | undefined;
 
-  constructor(store: Store, vault: Vault, loopbackPorts?: LoopbackPorts) {
-    const saved = new SavedServers(store);
+  constructor(
+    store: Store,
+    vault: Vault,
+    loopbackPorts?: LoopbackPorts,
+    saved = new SavedServers(store),
+  ) {
     const credentials = new ServerCredentials(saved, vault);
     const access = new ServerAccess({ saved, credentials, loopbackPorts });
     const management = new ServerManagement(saved, access);

@@ -10,7 +10,7 @@ import {
 } from '../../../../domain/servers/remote-connections.ts';
 import { executionTargetOf } from '../../../../domain/tasks/task-settings.ts';
 import type { Listener } from '../../../../shared/emitter.ts';
-import { isRecord, ownValue } from '../../../../shared/unknown-values.ts';
+import { equal, isRecord, ownValue } from '../../../../shared/unknown-values.ts';
 import { ServiceEmitter } from '../../log/service-emitter.ts';
 import type { Store } from '../../store/store.ts';
 import {
@@ -61,7 +61,8 @@ export class SavedServers {
     const { servers, off } = readServers(store);
     this.#records = { servers, identities: readIdentities(store, servers) };
     this.#off = off;
-    store.setSetting(IDENTITIES, [...this.#records.identities.values()]);
+    const known = [...this.#records.identities.values()];
+    if (!equal(store.getSetting(IDENTITIES, []), known)) store.setSetting(IDENTITIES, known);
   }
 
   subscribe(listener: Listener<readonly RemoteConnectionInfo[]>): () => void {
