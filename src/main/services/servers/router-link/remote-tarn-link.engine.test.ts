@@ -26,11 +26,12 @@ async function serverToLink() {
   const { auth } = new SignInDevice(router);
   await auth.signIn(router.url);
   const engine = await startEngineServer(PASSWORD);
+  const browser = { open: async (page: string): Promise<unknown> => router.authorize(page) };
   const connections = new RemoteConnections(openedStore().store, testVault());
   const link = new RemoteTarnLink({
     folder: temporaryFolder(),
     vault: testVault(),
-    openExternal: async page => void (await router.authorize(page)),
+    openExternal: async page => void (await browser.open(page)),
     clientFor: baseUrl => new RouterClient({ baseUrl }),
     auth,
     connections,
@@ -51,7 +52,9 @@ async function serverToLink() {
   const { v2 } = await connections.clients(id, directory);
   return {
     router,
+    browser,
     auth,
+    connections,
     link,
     id,
     v2,
@@ -79,6 +82,30 @@ test('a server always asks the router with its own newest key', async () => {
   const second = await turn();
   expect(second).toMatch(/^Bearer tv_/);
   expect(second).not.toBe(first);
+});
+
+test('a server is linked only for the account of this computer, and the user can say no', async () => {
+  const { link, id, browser, router, connections } = await serverToLink();
+  const authorize = browser.open;
+  const opened = Promise.withResolvers<void>();
+  browser.open = async () => opened.resolve();
+  const asking = link.linkRouter(id);
+  await opened.promise;
+  expect(connections.get(id).router?.status).toBe('authorizing');
+  expect(await link.cancelLinkRouter(id)).toMatchObject({ status: 'unlinked', error: null });
+  await expect(asking).rejects.toThrow('remote-router-operation-interrupted');
+  expect(connections.get(id).router?.status).toBe('unlinked');
+
+  const user = { name: 'Boris', email: 'boris@example.org' };
+  browser.open = page => router.authorize(page, { user });
+  await expect(link.linkRouter(id)).rejects.toThrow('remote-router-account-mismatch');
+  expect(await link.routerState(id)).toMatchObject({ status: 'error', user: null });
+
+  browser.open = authorize;
+  await link.linkRouter(id);
+  expect(() => connections.remove(id)).toThrow('remote-router-unlink-required');
+  await link.detachConnection(id);
+  connections.remove(id);
 });
 
 test('the engine of a server gets what is new, keeps its secrets and is never interrupted', async () => {

@@ -44,6 +44,7 @@ export interface RemoteTarnLinkOptions {
   readonly folder: string;
   readonly vault: Vault;
   readonly openExternal: (url: string) => Promise<void>;
+  readonly pagesOf?: (routerUrl: string) => string;
   readonly clientFor: (routerUrl: string) => RouterClient;
   /** The sign-in of this computer: servers work for the same account. */
   readonly auth: AuthService;
@@ -366,12 +367,13 @@ export class RemoteTarnLink implements RouterLink {
   #signInOf(id: string): ServerSignIn {
     const held = this.#signIns.get(id);
     if (held) return held;
-    const { folder, vault, openExternal, clientFor, auth, connections } = this.#options;
+    const { folder, vault, openExternal, pagesOf, clientFor, auth, connections } = this.#options;
     const options = {
       folder: join(folder, id),
       vault,
       routerUrl: auth.routerUrl(),
       openExternal,
+      ...(pagesOf && { pagesOf }),
       clientFor,
       language: () => auth.callbackLanguage(),
       pagesOf: (address: string) => auth.pagesOf(address),
