@@ -3,6 +3,10 @@ import type { RouterModel } from '../../../../domain/account/router-records.ts';
 import type { RemoteRouterState } from '../../../../domain/servers/remote-connections.ts';
 import type { CloudGrantContext } from './credential.ts';
 
+export const SERVER_BUSY = 'remote-router-server-busy';
+/** The link of a server is whole again once its engine has been told anew of our router. */
+export const REFRESHABLE: readonly string[] = ['remote-router-config-overridden', SERVER_BUSY];
+
 /** Gives servers that are connected directly a router key of their own. */
 export interface RouterLink {
   routerState(connectionId: string): Promise<RemoteRouterState>;

@@ -42,7 +42,12 @@ import {
 } from '../transfers/managed-transfers.ts';
 import type { LoopbackPorts } from '../transport/remote-fetch.ts';
 import { assertGrantWindow } from './cloud-grants.ts';
-import type { ProjectFiles, RenewCloudGrant, RouterLink } from './collaborators.ts';
+import {
+  type ProjectFiles,
+  REFRESHABLE,
+  type RenewCloudGrant,
+  type RouterLink,
+} from './collaborators.ts';
 import { certificatesIn, connectionIdentity } from './connection-identity.ts';
 import { Connector } from './connector.ts';
 import type { CloudGrantContext, RemoteCredential } from './credential.ts';
@@ -541,8 +546,8 @@ export class RemoteConnections {
     try {
       await link.restoreRouter(id);
     } catch (error) {
-      const isOverridden = messageOf(error) === 'remote-router-config-overridden';
-      if (repair && isOverridden) await link.refreshRouter(id).catch(() => {});
+      if (repair && REFRESHABLE.includes(messageOf(error)))
+        await link.refreshRouter(id).catch(() => {});
     }
   }
 

@@ -4,7 +4,7 @@ import type {
 } from '../../../../domain/servers/remote-connections.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { log } from '../../log/log.ts';
-import { SERVER_BUSY } from '../router-link/server-engine.ts';
+import { REFRESHABLE, SERVER_BUSY } from '../connections/collaborators.ts';
 
 const BASE_DELAY_MS = 30_000;
 const MAX_DELAY_MS = 60 * 60_000;
@@ -14,8 +14,6 @@ const REDEEM_FAILURES: readonly (string | null)[] = [
   'remote-authentication-rejected',
   'remote-certificate-rejected',
 ];
-/** The server's engine has to be told again of our router. */
-const PROVISION_FAILURES: readonly string[] = ['remote-router-config-overridden', SERVER_BUSY];
 
 export interface RecoveryOptions {
   readonly verify: (connectionId: string) => Promise<RemoteRouterState>;
@@ -80,7 +78,7 @@ export class RemoteServerRecovery {
     try {
       return (await verify(id)).status === 'linked';
     } catch (error) {
-      if (!PROVISION_FAILURES.includes(messageOf(error))) throw error;
+      if (!REFRESHABLE.includes(messageOf(error))) throw error;
       return (await provision(id)).status === 'linked';
     }
   }

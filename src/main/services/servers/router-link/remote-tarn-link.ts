@@ -18,7 +18,7 @@ import { isRefusedKey } from '../../account/key-revocation.ts';
 import type { Vault } from '../../account/vault.ts';
 import { log } from '../../log/log.ts';
 import type { RouterClient } from '../../router/router-client.ts';
-import type { RouterLink } from '../connections/collaborators.ts';
+import { type RouterLink, SERVER_BUSY } from '../connections/collaborators.ts';
 import type { RemoteConnections } from '../connections/remote-connections.ts';
 import {
   assertProvisioned,
@@ -26,7 +26,7 @@ import {
   provisioningDocument,
   type RouterOffer,
 } from './provisioning.ts';
-import { SERVER_BUSY, ServerEngine } from './server-engine.ts';
+import { ServerEngine } from './server-engine.ts';
 import { ServerSignIn } from './server-sign-in.ts';
 
 const CLIENT_ID = 'tarn-verdal-server';

@@ -2,6 +2,7 @@
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
 import { PROVIDER_ID } from '../../opencode/config/router-provider.ts';
+import { SERVER_BUSY } from '../connections/collaborators.ts';
 import type { RemoteConnections } from '../connections/remote-connections.ts';
 import { includesDefinition, type Provisioning, surplusIn } from './provisioning.ts';
 
@@ -9,7 +10,6 @@ import { includesDefinition, type Provisioning, surplusIn } from './provisioning
 const RECENT_MS = 24 * 3_600_000;
 const SESSIONS_MAX = 1000;
 
-export const SERVER_BUSY = 'remote-router-server-busy';
 const UNCONFIRMED = 'remote-router-provisioning-unconfirmed';
 const UNREADABLE = 'remote-router-config-unconfirmed';
 
@@ -77,7 +77,9 @@ export class ServerEngine {
     const sessions = Array.isArray(told) ? told.filter(isRecord) : [];
     for (const directory of new Set(sessions.map(session => session.directory))) {
       if (typeof directory !== 'string') continue;
-      const status = await this.#ask('GET', pathIn('/session/status', directory), UNREADABLE);
+      // Where the engine can't work, nothing is at work.
+      const call = this.#ask('GET', pathIn('/session/status', directory), UNREADABLE);
+      const status = await call.catch(() => null);
       const states = isRecord(status) ? Object.values(status) : [];
       if (states.some(state => isRecord(state) && state.type !== 'idle')) return true;
     }
@@ -96,10 +98,19 @@ export class ServerEngine {
       });
       const text = await answer.text();
       if (!answer.ok) throw new Error(`${method} ${path}: the engine answered ${answer.status}`);
-      return JSON.parse(text);
+      return parsed(text);
     } catch (error) {
       throw new VerdalError(failure, undefined, { cause: error });
     }
+  }
+}
+
+/** What a parser says would repeat the text, which can hold secrets of the server. */
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Error('the engine answered without JSON');
   }
 }
 
