@@ -33,8 +33,13 @@ export class ServerCredentials {
   }
 
   async seal(credential: RemoteCredential): Promise<string> {
-    const sealed = await this.#vault.encrypt(JSON.stringify(credential));
-    return Buffer.from(sealed).toString('base64');
+    rememberSecret(credential.password, credential);
+    try {
+      const sealed = await this.#vault.encrypt(JSON.stringify(credential));
+      return Buffer.from(sealed).toString('base64');
+    } finally {
+      forgetSecret(credential.password, credential);
+    }
   }
 
   async read(id: string): Promise<RemoteCredential> {

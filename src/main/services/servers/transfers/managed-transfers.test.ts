@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { buffer } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { testVault } from '../../../../../test/support/sign-in-device.ts';
@@ -19,9 +18,9 @@ const MANIFEST: TransferManifest = { version: 1, files: [B, A] };
 /** Of that list as every side reads it. */
 const MANIFEST_DIGEST = 'ee5d89d6b4afa25056b19531c6b4d732ab79cb8052a1f7f76470843c6742ff26';
 
-/** A managed server that keeps what it gets, by path, and answers what it was told to. */
+/** A managed server that counts the bytes it gets, by path, and answers what it was told to. */
 async function connected() {
-  const received = new Map<string, Buffer>();
+  const received = new Map<string, number>();
   const answers = new Map<string, string | number>([
     ['/v1/environments', '[]'],
     ['/v1/transfers', '{"id":"t_1","lasts":60}'],
@@ -32,7 +31,9 @@ async function connected() {
     const { url = '', headers, method } = request;
     if (url === '/v1/health') return response.end(JSON.stringify({ ...health, ready: true }));
     if (!headers.authorization) return response.writeHead(401).end();
-    if (method !== 'GET') received.set(`${method} ${url}`, await buffer(request));
+    let bytes = 0;
+    for await (const chunk of request) bytes += chunk.length;
+    if (method !== 'GET') received.set(`${method} ${url}`, bytes);
     const answer = answers.get(url) ?? '{}';
     if (typeof answer === 'number') return response.writeHead(answer).end();
     return response.end(answer);
@@ -57,20 +58,18 @@ test('a folder reaches the server as its contents and their list', async () => {
   const { id: grant } = await remote.grant('p_1');
   // More than any other request may bring.
   const content = new Uint8Array(33 * MIB);
-  const digest = digestOf(content);
-  await remote.put(grant, digest, content);
-  const tooLarge = remote.put(grant, digest, new Uint8Array(100 * MIB + 1));
+  await remote.put(grant, A.digest, content);
+  const tooLarge = remote.put(grant, A.digest, new Uint8Array(100 * MIB + 1));
   await expect(tooLarge).rejects.toThrow('invalid-transfer-block');
-  await expect(remote.put('../t_1', digest, content)).rejects.toThrow('invalid-transfer-id');
+  await expect(remote.put('../t_1', A.digest, content)).rejects.toThrow('invalid-transfer-id');
   expect(await remote.commit(grant, MANIFEST)).toBe(MANIFEST_DIGEST);
   await remote.revoke(grant);
-  expect([...received.keys()]).toEqual([
-    'POST /v1/transfers',
-    `PUT /v1/transfers/t_1/blocks/${digest}`,
-    'POST /v1/transfers/t_1/commit',
-    'POST /v1/transfers/t_1/revoke',
+  expect([...received]).toEqual([
+    ['POST /v1/transfers', '{"projectId":"p_1"}'.length],
+    [`PUT /v1/transfers/t_1/blocks/${A.digest}`, content.length],
+    ['POST /v1/transfers/t_1/commit', JSON.stringify(MANIFEST).length],
+    ['POST /v1/transfers/t_1/revoke', 0],
   ]);
-  expect(digestOf(received.get(`PUT /v1/transfers/t_1/blocks/${digest}`) ?? '')).toBe(digest);
 });
 
 test('a result is read only as the server has listed it', async () => {

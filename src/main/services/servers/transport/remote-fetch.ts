@@ -41,10 +41,14 @@ export function remoteFetch(options: RemoteFetchOptions): RemoteTransport {
     if (!url || !isWithin(url, base.origin, prefix)) {
       throw new VerdalError('remote-endpoint-scope-mismatch');
     }
-    const request = new Request(input, init);
+    // Contents of files go out as they are: copying them would hold up everything else.
+    const bytes = init?.body instanceof Uint8Array ? init.body : undefined;
+    const request = new Request(input, bytes ? { ...init, body: null } : init);
     const signal = AbortSignal.any([request.signal, ...signals]);
     signal.throwIfAborted();
-    const body = Buffer.from(await request.arrayBuffer());
+    const body = bytes
+      ? Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+      : Buffer.from(await request.arrayBuffer());
     signal.throwIfAborted();
     if (body.length > requestBytesMax(url.pathname)) {
       throw new VerdalError('remote-request-too-large');
