@@ -320,6 +320,7 @@ export const ERROR_TEXT_KEYS = {
   'remote-router-sign-in-incomplete': 'remote.router.error.signIn',
   'scheduled-tasks-limit-reached': 'scheduled.error.limit',
   'scheduled-task-not-found': 'scheduled.error.notFound',
+  'unknown scheduled task': 'scheduled.error.notFound',
   'scheduled-sign-in-required': 'scheduled.error.signInRequired',
   'scheduled-run-interrupted': 'scheduled.error.interrupted',
   'schedule-once-in-past': 'scheduled.once.future',
