@@ -22,6 +22,11 @@ export type ActionLabel =
       readonly readyPath?: string;
     };
 
+/** Whether an answer for the whole chat holds: some actions ask anew each time, whatever was said. */
+export function canAllowForChat({ actionLabel }: Pick<PermissionAction, 'actionLabel'>): boolean {
+  return actionLabel?.kind !== 'schedule' && actionLabel?.kind !== 'terminal';
+}
+
 export interface PermissionAction {
   /** A code that starts with "permission-action-", or a text that is shown as it is. */
   readonly action: string;

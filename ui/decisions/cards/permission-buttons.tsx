@@ -8,6 +8,7 @@ import { AnswerOption } from './question-field.tsx';
 interface PermissionButtonsProps {
   /** Options stand one under the other, as those of a question do. */
   readonly layout?: 'buttons' | 'options';
+  readonly allowChat: boolean;
   readonly busy: boolean;
   /** They look as if they were off, but can hold the focus. */
   readonly waiting: boolean;
@@ -21,8 +22,9 @@ const ANSWERS = [
 ] as const;
 
 export function PermissionButtons(props: PermissionButtonsProps) {
-  const { layout = 'buttons', busy, waiting, onAnswer } = props;
+  const { layout = 'buttons', allowChat, busy, waiting, onAnswer } = props;
   const t = useT();
+  const answers = ANSWERS.filter(({ decision }) => allowChat || decision !== 'chat');
   const answering = (decision: PermissionDecision) => ({
     disabled: busy,
     title: decision === 'chat' ? t('chat.permission.allowChatHint') : undefined,
@@ -33,7 +35,7 @@ export function PermissionButtons(props: PermissionButtonsProps) {
     return (
       // biome-ignore lint/a11y/noStaticElementInteractions: the arrows of its buttons
       <div className="question-options" onKeyDown={event => moveAmongRows(event, 'button')}>
-        {ANSWERS.map(({ decision, key }) => (
+        {answers.map(({ decision, key }) => (
           <AnswerOption
             key={decision}
             {...answering(decision)}
@@ -46,7 +48,7 @@ export function PermissionButtons(props: PermissionButtonsProps) {
   }
   return (
     <div className="permission-buttons">
-      {ANSWERS.map(({ decision, key, icon, variant }) => (
+      {answers.map(({ decision, key, icon, variant }) => (
         <Button
           key={decision}
           {...answering(decision)}

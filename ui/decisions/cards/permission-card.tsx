@@ -10,6 +10,7 @@ import type {
   PermissionDecision,
   PermissionPart,
 } from '../../../src/domain/chats/message-parts.ts';
+import { canAllowForChat } from '../../../src/domain/permissions/permission-cards.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { useFocusComposer } from '../../composer/use-focus-composer.ts';
@@ -95,6 +96,7 @@ function OpenPermission({ chatId, part }: PermissionCardProps) {
         onChange={event => setNote(event.target.value)}
       />
       <PermissionButtons
+        allowChat={canAllowForChat(part)}
         busy={given || offline}
         waiting={guarded}
         onAnswer={(decision, press) => swallow(press) || answer(decision)}

@@ -137,6 +137,14 @@ describe('a request for permission', () => {
     ]);
   });
 
+  test('promises no lasting leave where every action asks anew', async () => {
+    const { page, show } = await open();
+    const actionLabel = { kind: 'schedule', action: 'run', name: 'Brief' } as const;
+    await show(permission({ actionLabel }));
+    const answers = page.locator('.permission-buttons button');
+    expect(await answers.allInnerTexts()).toEqual(['Allow once', 'Reject']);
+  });
+
   test('shows every line of a command, and the signs that would disguise it', async () => {
     const { show, text } = await open();
     const padding = 'true\n'.repeat(30);

@@ -13,6 +13,7 @@ import type {
   OpenQuestion,
 } from '../../../src/domain/decisions/decisions.ts';
 import { splitQuestion } from '../../../src/domain/decisions/question-text.ts';
+import { canAllowForChat } from '../../../src/domain/permissions/permission-cards.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
@@ -114,6 +115,7 @@ function PermissionDecision(props: CardProps<OpenPermission>) {
       <Answers swallow={swallow}>
         <PermissionButtons
           layout="options"
+          allowChat={canAllowForChat(part)}
           busy={offline}
           waiting={waiting}
           onAnswer={given => answer({ kind: 'permission', decision: given })}
