@@ -1,7 +1,7 @@
 /** A server on which one engine works for everybody who knows the password. */
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { z } from 'zod';
 import { DIRECT_PROJECTS_DIRECTORY } from '../../src/domain/servers/server-tasks.ts';
 import { tolerateMissing } from '../../src/shared/node/file-errors.ts';
@@ -9,6 +9,7 @@ import { json, Refusal } from './answer.ts';
 import { Engine } from './engine.ts';
 import { CONTROL_PATH, type Route } from './front.ts';
 import { manifestDigest, manifestOf } from './manifest.ts';
+import { writeFiles } from './project-files.ts';
 import { isAuthorized, type ServerKind, type ServerSecrets } from './server-kind.ts';
 
 const PROGRAM_VERSION = '0.1.0';
@@ -70,11 +71,7 @@ export class DirectServer implements ServerKind {
   async addProject(name: string, files: Readonly<Record<string, string>> = {}): Promise<string> {
     const id = randomUUID();
     const workspace = join(this.#projects, id, 'workspace');
-    await mkdir(workspace, { recursive: true });
-    for (const [path, content] of Object.entries(files)) {
-      await mkdir(dirname(join(workspace, path)), { recursive: true });
-      await writeFile(join(workspace, path), content);
-    }
+    await writeFiles(workspace, files);
     const location = {
       id,
       projectId: id,

@@ -12,6 +12,8 @@ export interface EngineOptions {
   /** Folders of this computer by the paths under which the engine finds them; it starts in the first. */
   readonly folders: Readonly<Record<string, string>>;
   readonly password: string;
+  /** Its configuration, beside what others write into its home. */
+  readonly config?: object | undefined;
   /** Authorities that it trusts beside those of the system. */
   readonly trusted?: string | undefined;
 }
@@ -87,7 +89,7 @@ export class Engine implements AsyncDisposable {
   }
 
   #environment(): Readonly<Record<string, string>> {
-    const { password, trusted } = this.#options;
+    const { password, trusted, config } = this.#options;
     return {
       PATH: '/usr/local/bin:/usr/bin:/bin',
       HOME: GUEST_HOME,
@@ -95,6 +97,7 @@ export class Engine implements AsyncDisposable {
       OPENCODE_SERVER_PASSWORD: password,
       OPENCODE_DISABLE_AUTOUPDATE: '1',
       OPENCODE_DISABLE_MODELS_FETCH: '1',
+      ...(config && { OPENCODE_CONFIG_CONTENT: JSON.stringify(config) }),
       ...(trusted && { NODE_EXTRA_CA_CERTS: `${GUEST_HOME}/${TRUSTED}` }),
     };
   }

@@ -15,6 +15,8 @@ export interface ServerKind extends AsyncDisposable {
   readonly route: Router;
   /** The `ServerSecrets` that it was given tell something else from now on. */
   secretsChanged(): Promise<void>;
+  /** A project as an upload leaves it, with the files by their paths; gives its id. */
+  addProject(name: string, files?: Readonly<Record<string, string>>): Promise<string>;
 }
 
 export function isAuthorized({ headers }: IncomingMessage, password: string): boolean {

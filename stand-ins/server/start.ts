@@ -12,6 +12,9 @@ import { lastingPort } from '../lasting-port.ts';
 import { DirectServer } from './direct.ts';
 import type { Fault } from './faults.ts';
 import { Front } from './front.ts';
+import type { ServerRouter } from './managed/engine-models.ts';
+import { ManagedServer } from './managed/managed-server.ts';
+import { supervisorRules } from './managed/supervisor.ts';
 import { SERVER_USER } from './server-kind.ts';
 
 export interface StandInServerOptions {
@@ -19,6 +22,13 @@ export interface StandInServerOptions {
   readonly folder: string;
   readonly name?: string;
   readonly port?: number;
+  /**
+   * "opencode": the engine itself, for everybody who knows the password. "supervisor": an engine for
+   * each task.
+   */
+  readonly kind?: 'opencode' | 'supervisor';
+  /** Where the engines of a supervisor find their models. */
+  readonly router?: ServerRouter;
   /** Authorities that its engines trust beside those of the system: the stand-in router's. */
   readonly trusted?: string | undefined;
 }
@@ -44,26 +54,32 @@ export async function startStandInServer(options: StandInServerOptions): Promise
 export class StandInServer implements AsyncDisposable {
   readonly username = SERVER_USER;
   readonly #folder: string;
-  readonly #kind: DirectServer;
+  readonly kind: 'opencode' | 'supervisor';
+  readonly #work: DirectServer | ManagedServer;
   readonly #front: Front;
   readonly #kept: KeptState<State>;
   #certificate: Certificate;
 
   constructor(
-    { folder, trusted }: StandInServerOptions,
+    { folder, trusted, router, kind = 'opencode' }: StandInServerOptions,
     kept: KeptState<State>,
     certificate: Certificate,
   ) {
     this.#folder = folder;
     this.#kept = kept;
     this.#certificate = certificate;
-    this.#kind = new DirectServer(folder, {
+    this.kind = kind;
+    const secrets = {
       trusted,
       get password() {
         return kept.value.password;
       },
-    });
-    this.#front = new Front(certificate, this.#kind.route);
+    };
+    this.#work =
+      kind === 'opencode'
+        ? new DirectServer(folder, secrets)
+        : new ManagedServer({ folder, rules: supervisorRules(secrets), router, trusted });
+    this.#front = new Front(certificate, this.#work.route);
   }
 
   get name(): string {
@@ -90,9 +106,9 @@ export class StandInServer implements AsyncDisposable {
 
   /** What a user types into the form. */
   get input(): RemoteConnectionInput {
-    const { name, username, password, certificate: caPem } = this;
+    const { name, username, password, kind, certificate: caPem } = this;
     const address = `https://localhost:${this.port}`;
-    return { name, address, username, password, kind: 'opencode', caPem };
+    return { name, address, username, password, kind, caPem };
   }
 
   /** Spoils the next requests that it means. */
@@ -112,7 +128,7 @@ export class StandInServer implements AsyncDisposable {
 
   async changePassword(password = newPassword()): Promise<void> {
     this.#keep({ password });
-    await this.#kind.secretsChanged();
+    await this.#work.secretsChanged();
   }
 
   async changeCertificate(): Promise<void> {
@@ -122,12 +138,17 @@ export class StandInServer implements AsyncDisposable {
 
   /** Gives its id. */
   addProject(name: string, files?: Readonly<Record<string, string>>): Promise<string> {
-    return this.#kind.addProject(name, files);
+    return this.#work.addProject(name, files);
+  }
+
+  /** Goes on with the task in a new generation, as after a crash of the server. */
+  async startEnvironmentAnew(id: string): Promise<void> {
+    if (this.#work instanceof ManagedServer) await this.#work.environments.startAnew(id);
   }
 
   async [Symbol.asyncDispose](): Promise<void> {
     await this.#front[Symbol.asyncDispose]();
-    await this.#kind[Symbol.asyncDispose]();
+    await this.#work[Symbol.asyncDispose]();
   }
 
   #keep(change: Partial<State>): void {

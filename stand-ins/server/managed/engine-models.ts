@@ -1,0 +1,49 @@
+/** The models that a managed server gives its engines, all from one router and with the server's key. */
+import { z } from 'zod';
+
+export interface ServerRouter {
+  /** In the clear, or with a certificate that this process trusts. */
+  readonly url: string;
+  readonly key: string;
+}
+
+const modelsSchema = z.object({ data: z.array(z.object({ id: z.string(), name: z.string() })) });
+const PROVIDER = 'tarn';
+
+export class EngineModels {
+  readonly #router: ServerRouter | undefined;
+
+  /** Without a router the engines have only the models that they bring. */
+  constructor(router: ServerRouter | undefined) {
+    this.#router = router;
+  }
+
+  async list() {
+    const models = await this.#read();
+    return models.map(({ id, name }) => ({ providerId: PROVIDER, modelId: id, name }));
+  }
+
+  async config(): Promise<object | undefined> {
+    if (!this.#router) return undefined;
+    const { url, key } = this.#router;
+    const models = (await this.#read()).map(({ id, name }) => [id, { name, tool_call: true }]);
+    return {
+      enabled_providers: [PROVIDER],
+      provider: {
+        [PROVIDER]: {
+          npm: '@ai-sdk/openai-compatible',
+          name: 'Models of the server',
+          options: { baseURL: `${url}/v1`, apiKey: key },
+          models: Object.fromEntries(models),
+        },
+      },
+    };
+  }
+
+  async #read(): Promise<z.infer<typeof modelsSchema>['data']> {
+    if (!this.#router) return [];
+    const { url, key } = this.#router;
+    const headers = { authorization: `Bearer ${key}` };
+    return modelsSchema.parse(await (await fetch(`${url}/v1/models`, { headers })).json()).data;
+  }
+}

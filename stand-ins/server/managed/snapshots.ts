@@ -1,0 +1,57 @@
+/** Folders as they were published: each content is kept once, under its digest. */
+import { existsSync } from 'node:fs';
+import { chmod, copyFile, mkdir, readFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { transferManifestSchema } from '../../../src/domain/servers/transfer-manifest.ts';
+import { writeFileAtomic } from '../../../src/shared/node/atomic-write.ts';
+import { Refusal } from '../answer.ts';
+import { type Manifest, manifestDigest, manifestOf, sha256 } from '../manifest.ts';
+
+export class Snapshots {
+  readonly #blocks: string;
+  readonly #manifests: string;
+
+  constructor(folder: string) {
+    this.#blocks = join(folder, 'blocks');
+    this.#manifests = join(folder, 'manifests');
+  }
+
+  async put(digest: string, content: Uint8Array): Promise<void> {
+    if (sha256(content) !== digest) throw new Refusal(400, 'block-digest-mismatch');
+    await mkdir(this.#blocks, { recursive: true });
+    await writeFileAtomic(join(this.#blocks, digest), content);
+  }
+
+  /** Gives the digest by which the whole is known from now on. */
+  async commit(told: unknown): Promise<string> {
+    const { data: manifest } = transferManifestSchema.safeParse(told);
+    if (!manifest) throw new Refusal(400, 'invalid-manifest');
+    for (const { digest } of manifest.files) {
+      if (!existsSync(join(this.#blocks, digest))) throw new Refusal(409, 'block-missing');
+    }
+    const digest = manifestDigest(manifest);
+    await mkdir(this.#manifests, { recursive: true });
+    await writeFileAtomic(join(this.#manifests, digest), JSON.stringify(manifest));
+    return digest;
+  }
+
+  async addFolder(folder: string): Promise<string> {
+    const manifest = await manifestOf(folder);
+    for (const { path, digest } of manifest.files) {
+      await this.put(digest, await readFile(join(folder, path)));
+    }
+    return this.commit(manifest);
+  }
+
+  async writeTo(folder: string, digest: string): Promise<void> {
+    const text = await readFile(join(this.#manifests, digest), 'utf8');
+    const { files }: Manifest = JSON.parse(text);
+    await mkdir(folder, { recursive: true });
+    for (const { path, digest: content, executable } of files) {
+      const file = join(folder, path);
+      await mkdir(dirname(file), { recursive: true });
+      await copyFile(join(this.#blocks, content), file);
+      await chmod(file, executable ? 0o755 : 0o644);
+    }
+  }
+}
