@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { GuestPage, GuestPageEvent, GuestRoute } from '../../guest-pages.ts';
 import { startShell, type TestShell } from '../fixtures/shell.ts';
 import { type Listeners, startListeners } from './fixtures/listeners.ts';
@@ -183,4 +184,34 @@ test('pages see an ordinary browser, and only the cookies of their partition', a
   const { page: other } = await open('other');
   await other.load(at(''));
   expect(await evaluate(other, 'cookie.textContent')).toBe('');
+});
+
+test('a stored partition keeps its cookies between runs, and its browser calls nobody by itself', async () => {
+  const folder = temporaryFolder();
+  const asked = new Set<string>();
+  const visit = async () => {
+    await using run = await startShell(true, folder);
+    const partition = run.shell.guestPartition({
+      name: 'kept',
+      stored: true,
+      rules: {
+        route: ({ host }) => {
+          asked.add(host);
+          return 'direct';
+        },
+      },
+      schemes: {},
+    });
+    const page = await partition.openPage({
+      width: 800,
+      height: 600,
+      mayNavigate: () => true,
+      onNewWindow: () => {},
+    });
+    await page.load(at(''));
+    return await evaluate(page, 'cookie.textContent');
+  };
+  expect(await visit()).toBe('');
+  expect(await visit()).toBe('seen=yes');
+  expect([...asked]).toEqual([`127.0.0.1:${listeners.port}`]);
 });
