@@ -30,7 +30,10 @@ export function passOn(incoming: IncomingMessage, target: EngineTarget): Promise
     engine.on('close', () => asked.destroy());
     resolve({ status: engine.statusCode ?? 502, headers: engine.rawHeaders, body: engine });
   });
-  incoming.socket.once('close', () => asked.destroy());
+  const hangUp = () => asked.destroy();
+  incoming.socket.once('close', hangUp);
+  // The client asks for more on the same socket.
+  asked.once('close', () => incoming.socket.off('close', hangUp));
   incoming.pipe(asked);
   return promise;
 }

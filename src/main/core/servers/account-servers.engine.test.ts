@@ -4,9 +4,17 @@ import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { PATIENCE_MS } from '../../../../test/support/patience.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
+import type { CloudWorkspace } from '../../../domain/servers/account-servers.ts';
 import type { RemoteConnectionInfo } from '../../../domain/servers/remote-connections.ts';
 import type { Core } from '../core.ts';
 import { createCore } from '../create-core.ts';
+
+const WORKING = { status: 'connected', router: { status: 'linked', error: null } };
+const PATIENCE = { timeout: PATIENCE_MS };
+
+async function serversOf(core: Core): Promise<readonly RemoteConnectionInfo[]> {
+  return (await core.dispatch('remote.list', [])) as readonly RemoteConnectionInfo[];
+}
 
 test('a server of the account comes by itself, heals by itself, and stays away once removed', async () => {
   let scans = 0;
@@ -21,36 +29,59 @@ test('a server of the account comes by itself, heals by itself, and stays away o
   const { platform } = testPlatform({
     openExternal: async page => void (await router.authorize(page)),
   });
-  const serversOf = async (core: Core) =>
-    (await core.dispatch('remote.list', [])) as readonly RemoteConnectionInfo[];
-  const working = { status: 'connected', router: { status: 'linked', error: null } };
 
   const first = await createCore(platform);
   first.onLoaded();
   await first.dispatch('auth.signIn', [router.secureUrl]);
-  const patience = { timeout: PATIENCE_MS };
-  await expect.poll(() => serversOf(first), patience).toMatchObject([working]);
+  await expect.poll(() => serversOf(first), PATIENCE).toMatchObject([WORKING]);
   const [{ id = '' } = {}] = await serversOf(first);
   await server.changePassword();
   const refused = { status: 'error', error: 'remote-authentication-rejected' };
   expect(await first.dispatch('remote.connect', [id])).toMatchObject(refused);
-  await expect.poll(() => serversOf(first), patience).toMatchObject([working]);
+  await expect.poll(() => serversOf(first), PATIENCE).toMatchObject([WORKING]);
   await first.dispatch('remote.remove', [id]);
   await first.shutdown();
 
   scans = 0;
   const second = await createCore(platform);
   second.onLoaded();
-  await expect.poll(() => scans, patience).toBeGreaterThan(1);
+  await expect.poll(() => scans, PATIENCE).toBeGreaterThan(1);
   expect(await serversOf(second)).toEqual([]);
   expect(await second.dispatch('remote.importAccountServer', [serverId])).toMatchObject({
     id,
-    ...working,
+    ...WORKING,
   });
   expect(await second.dispatch('remote.removeAccountServer', [serverId])).toBe(true);
   expect(await serversOf(second)).toEqual([]);
   expect(await second.dispatch('remote.accountServers', [])).toEqual([]);
   await second.shutdown();
+});
+
+test('the cloud workspace is there while its user is signed in, and ends when they want', async () => {
+  await using router = await startStandInRouter({ folder: temporaryFolder() });
+  trust(await router.certificate());
+  const answers = [1, 0];
+  const { platform } = testPlatform({
+    openExternal: async page => void (await router.authorize(page)),
+    messageBox: async () => answers.shift() ?? 1,
+  });
+  const core = await createCore(platform);
+  core.onLoaded();
+  await core.dispatch('auth.signIn', [router.secureUrl]);
+  const workspace = (await core.dispatch('remote.ensureWorkspace', [])) as CloudWorkspace;
+  const ready = { ...WORKING, managed: 'tarn-cloud', nameSource: 'automatic' };
+  await expect.poll(() => serversOf(core), PATIENCE).toMatchObject([ready]);
+
+  await core.dispatch('auth.signOut', []);
+  expect(await serversOf(core)).toMatchObject([{ status: 'disconnected' }]);
+  await core.dispatch('auth.signIn', [router.secureUrl]);
+  await expect.poll(() => serversOf(core), PATIENCE).toMatchObject([ready]);
+
+  expect(await core.dispatch('remote.removeWorkspace', [workspace.id])).toBe(false);
+  expect(await core.dispatch('remote.removeWorkspace', [workspace.id])).toBe(true);
+  expect(await serversOf(core)).toEqual([]);
+  expect(await core.dispatch('remote.workspace', [])).toBeNull();
+  await core.shutdown();
 });
 
 function trust(certificate: string): void {
