@@ -145,7 +145,10 @@ export class Connector {
     const { name, kind } = saved.get(id).metadata;
     const error = connectionError(failure);
     const cause = failure instanceof Error && failure.cause ? `: ${messageOf(failure.cause)}` : '';
-    log(`server "${name}": ${error} (${messageOf(failure)}${cause})`);
+    // One that stays away would fill the log.
+    if (!this.#retries.has(id)) {
+      log(`server "${name}": ${error} (${messageOf(failure)}${cause})`);
+    }
     saved.patch(id, { status: 'error', error });
     if (kind === 'cloud') access.detach(id);
   }
