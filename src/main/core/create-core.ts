@@ -17,7 +17,9 @@ import type { ShellPlatform } from './shell-platform.ts';
 import { Lifetime } from './shutdown.ts';
 
 /** By then the first window shows what it has to show. */
-const QUIET_AFTER_MS = 1000;
+const CHECK_ENGINE_AFTER_MS = 1000;
+/** On a slow computer the page is still at work by then, and connecting takes its time too. */
+const CONNECT_SERVERS_AFTER_MS = 3000;
 
 /** Fails with whatever failed to build, once all that was built before it is closed again. */
 export async function createCore(platform: ShellPlatform): Promise<Core> {
@@ -54,10 +56,8 @@ function coreOf(services: Services): Core {
     onFocus: followAccountEvents({ ...services, auth: account.auth }).onFocus,
     onLoaded() {
       // Reads the whole program: the page's first questions come before that.
-      setTimeout(() => {
-        services.hostServices.hostBinary();
-        services.servers.start();
-      }, QUIET_AFTER_MS).unref();
+      setTimeout(() => services.hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
+      setTimeout(() => services.servers.start(), CONNECT_SERVERS_AFTER_MS).unref();
       // Whose time has come begins to work at once, and that would hold up the window.
       services.scheduler.start();
       services.updates.start().catch(error => log(`updates: ${messageOf(error)}`));

@@ -38,7 +38,9 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     platform.packaged ? undefined : standInPort,
     saved,
   );
-  remoteConnections.subscribe(connections => send({ port: 'remote', connections }));
+  remoteConnections.subscribe(
+    together(() => send({ port: 'remote', connections: remoteConnections.list() })),
+  );
   const accountServers = createAccountServers(options, remoteConnections);
   const { link, sync } = accountServers;
   const remoteCloud = new RemoteCloudService({
@@ -75,6 +77,19 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       remove: () => remoteConnections.remove(id),
     });
   }
+}
+
+/** After a start all servers begin to connect at once: the windows hear of that in one piece. */
+function together(tell: () => void): () => void {
+  let isWaiting = false;
+  return () => {
+    if (isWaiting) return;
+    isWaiting = true;
+    queueMicrotask(() => {
+      isWaiting = false;
+      tell();
+    });
+  };
 }
 
 /** The regions of the managed cloud that are shipped with the application, if any. */

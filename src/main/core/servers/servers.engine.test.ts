@@ -32,7 +32,7 @@ test('a server stays connected over restarts, until the user disconnects it', as
   };
   const added = (await first.dispatch('remote.add', [input])) as RemoteConnectionInfo;
   expect(added.status).toBe('connected');
-  expect(statuses()).toEqual(['disconnected', 'connecting', 'connected']);
+  expect(statuses()).toEqual(['connecting', 'connected']);
   await first.shutdown();
 
   told.length = 0;
