@@ -43,13 +43,13 @@ export function oneLine(text: string, max: number): string {
   return line.length > max ? `${line.slice(0, max - 1).trimEnd()}…` : line;
 }
 
-export function scheduledTaskList(tasks: readonly ScheduledTask[], language: Language): string {
+export function formatScheduledList(tasks: readonly ScheduledTask[], language: Language): string {
   const words = TASK_WORDS[language];
   if (tasks.length === 0) return words.noTasks;
   const entries = tasks.map(task => {
     const { id, name, schedule, lastRuns, prompt } = task;
     const [last] = lastRuns;
-    const times = `${scheduleWords(schedule, language)}; ${stateWords(task, language)}`;
+    const times = `${scheduleWords(schedule, language)}; ${stateLine(task, language)}`;
     const run = last ? ` · ${words.runs}: ${localMoment(last.at)} ${words.run[last.status]}` : '';
     return `- ${id} «${oneLine(name, LISTED_NAME_MAX)}» — ${times}${run}
   ${oneLine(prompt, LISTED_PROMPT_MAX)}`;
@@ -57,12 +57,12 @@ export function scheduledTaskList(tasks: readonly ScheduledTask[], language: Lan
   return [words.count(tasks.length, SCHEDULED_TASKS_MAX), ...entries].join('\n');
 }
 
-export function scheduledTaskText(task: ScheduledTask, language: Language): string {
+export function formatScheduledTask(task: ScheduledTask, language: Language): string {
   const words = TASK_WORDS[language];
   const runs = task.lastRuns.map(run => `  - ${runWords(run, language)}`);
   return [
     `${task.id} «${task.name}»`,
-    `${words.schedule}: ${scheduleWords(task.schedule, language)}; ${stateWords(task, language)}`,
+    `${words.schedule}: ${scheduleWords(task.schedule, language)}; ${stateLine(task, language)}`,
     ...settingsLines(task.settings, language),
     `${words.runs}:`,
     ...(runs.length > 0 ? runs : [`  ${words.noRuns}`]),
@@ -71,7 +71,7 @@ export function scheduledTaskText(task: ScheduledTask, language: Language): stri
   ].join('\n');
 }
 
-function stateWords({ enabled, nextRunAt }: ScheduledTask, language: Language): string {
+function stateLine({ enabled, nextRunAt }: ScheduledTask, language: Language): string {
   const words = TASK_WORDS[language];
   if (!enabled) return words.paused;
   return nextRunAt === null ? words.noNext : `${words.next} ${localMoment(nextRunAt)}`;
@@ -95,7 +95,7 @@ function settingsLines(settings: TaskSettings, language: Language): readonly str
 }
 
 /** All that the user allows with a new task. */
-export function newTaskCard(task: ScheduledTaskInput, language: Language): string {
+export function createCardDetail(task: ScheduledTaskInput, language: Language): string {
   const words = TASK_WORDS[language];
   return [
     nameLine(task, language),
@@ -107,7 +107,7 @@ export function newTaskCard(task: ScheduledTaskInput, language: Language): strin
 }
 
 /** What changes, beside the name. */
-export function changedTaskCard(
+export function updateCardDetail(
   task: ScheduledTask,
   { name, schedule, enabled, prompt }: Partial<ScheduledTaskInput>,
   language: Language,
@@ -127,7 +127,7 @@ export function changedTaskCard(
 }
 
 /** To remove the task, or to run it now. */
-export function knownTaskCard(task: ScheduledTask, language: Language): string {
+export function taskCardDetail(task: ScheduledTask, language: Language): string {
   return [
     nameLine(task, language),
     `${TASK_WORDS[language].schedule}: ${scheduleWords(task.schedule, language)}`,

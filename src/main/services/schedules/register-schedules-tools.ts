@@ -16,13 +16,13 @@ import {
   unattendedSettings,
 } from '../../../domain/schedules/scheduled-tasks.ts';
 import {
-  changedTaskCard,
-  knownTaskCard,
+  createCardDetail,
+  formatScheduledList,
+  formatScheduledTask,
   type Language,
-  newTaskCard,
   oneLine,
-  scheduledTaskList,
-  scheduledTaskText,
+  taskCardDetail,
+  updateCardDetail,
 } from '../../../domain/schedules/task-texts.ts';
 import { TASK_WORDS } from '../../../domain/schedules/task-words.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
@@ -84,7 +84,7 @@ export function registerSchedulesTools(
         'List the scheduled tasks of this computer (section «Запланированные»): id, name, schedule, whether it is paused, the next run, the last run and the start of its prompt. Read-only.',
       inputSchema: {},
     },
-    () => answer('schedules_list', async () => scheduledTaskList(scheduler.list(), language())),
+    () => answer('schedules_list', async () => formatScheduledList(scheduler.list(), language())),
   );
 
   mcp.registerTool(
@@ -97,7 +97,7 @@ export function registerSchedulesTools(
     ({ id }) =>
       answer('schedules_get', async () => {
         const task = scheduler.get(id);
-        return task ? scheduledTaskText(task, language()) : TASK_WORDS[language()].unknown(id);
+        return task ? formatScheduledTask(task, language()) : TASK_WORDS[language()].unknown(id);
       }),
   );
 
@@ -119,10 +119,10 @@ export function registerSchedulesTools(
           throw new Error('scheduled-tasks-limit-reached');
         }
         const input = { name, prompt, schedule, enabled, settings: unattendedSettings(settings) };
-        const detail = newTaskCard(input, language());
+        const detail = createCardDetail(input, language());
         await confirm(chatId, { action: 'create', name }, detail, signal);
         const task = await scheduler.create(input);
-        const text = scheduledTaskText(task, language());
+        const text = formatScheduledTask(task, language());
         return `Создана запланированная задача ${task.id} «${task.name}». ${text}`;
       }),
   );
@@ -145,10 +145,10 @@ export function registerSchedulesTools(
         if (hasNewTimes || (patch.enabled && !task.enabled)) {
           assertFutureSchedule(patch.schedule ?? task.schedule, Date.now());
         }
-        const detail = changedTaskCard(task, patch, language());
+        const detail = updateCardDetail(task, patch, language());
         await confirmFor(chatId, task, 'update', detail, signal);
         const changed = await scheduler.update(id, patch);
-        return `Задача ${id} изменена. ${scheduledTaskText(changed, language())}`;
+        return `Задача ${id} изменена. ${formatScheduledTask(changed, language())}`;
       }),
   );
 
@@ -162,7 +162,7 @@ export function registerSchedulesTools(
     ({ id }, { signal }) =>
       answer('schedules_remove', async chatId => {
         const task = knownTask(id);
-        await confirmFor(chatId, task, 'remove', knownTaskCard(task, language()), signal);
+        await confirmFor(chatId, task, 'remove', taskCardDetail(task, language()), signal);
         scheduler.remove(id);
         return `Задача ${id} «${task.name}» удалена; её прошлые чаты остались.`;
       }),
@@ -178,7 +178,7 @@ export function registerSchedulesTools(
     ({ id }, { signal }) =>
       answer('schedules_run', async chatId => {
         const task = knownTask(id);
-        await confirmFor(chatId, task, 'run', knownTaskCard(task, language()), signal);
+        await confirmFor(chatId, task, 'run', taskCardDetail(task, language()), signal);
         await scheduler.runNow(id);
         return `Запуск задачи ${id} «${task.name}» начат в новом чате; результат — в «Запланированных» (schedules_get покажет чат запуска).`;
       }),
