@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ElementAction, ScreenWindow } from '../host-backend.ts';
+import { formatChords } from '../shared/key-chords.ts';
 import { createDarwinBackend } from './darwin-backend.ts';
 import { MadeUpElement, MadeUpMac } from './fixtures/made-up-mac.ts';
 import { parseDarwinChords } from './key-codes.ts';
@@ -21,7 +22,7 @@ test.each([
   ['a '.repeat(33), 'Слишком много сочетаний клавиш за один вызов (максимум 32)'],
 ])('reads the keys %s', (keys, expected) => {
   const chords = parseDarwinChords(keys);
-  expect(chords.ok ? chords.value : chords.error).toBe(expected);
+  expect(chords.ok ? formatChords(chords.value) : chords.error).toBe(expected);
 });
 
 test('presses modifiers around the key, and nothing stays down', async () => {

@@ -14,23 +14,20 @@ import {
   type ScreenshotRequest,
   type SnapshotRequest,
   type SnapshotResult,
-  success,
-  type TypeRequest,
 } from '../host-backend.ts';
-import { validatePid, validateText } from '../shared/arguments.ts';
+import { validatePid } from '../shared/arguments.ts';
 import { elementResult } from '../shared/elements.ts';
 import { type FindExecutable, findExecutable } from '../shared/find-executable.ts';
 import { focusResult, validateFocus } from '../shared/focus-request.ts';
+import { type Chords, formatChords } from '../shared/key-chords.ts';
 import { describeFailure, parseJsonLines, type RunFile, runFile } from '../shared/run-file.ts';
 import { appOf, base64, helperBudgetMs, readSnapshot, toWindow } from '../shared/script-answers.ts';
-import { type PointerInput, ScriptedPointer } from '../shared/scripted-pointer.ts';
-import { typeText } from '../shared/type-text.ts';
+import { type PointerInput, ScriptedInput } from '../shared/scripted-input.ts';
 import { DarwinScreen } from './darwin-screen.ts';
 import { DarwinScripts } from './darwin-scripts.ts';
 import { MACOS_PROBE_TIMEOUT_MS } from './displays.ts';
 import { parseDarwinChords } from './key-codes.ts';
 
-const TYPE_MS_PER_CHAR = 5;
 const ELEMENT_PATH = /^w\d{1,3}(?:\.\d{1,5}){0,60}$/;
 const ACCESSIBILITY_PROBE = 'tell application "System Events" to get name of first process';
 
@@ -38,9 +35,10 @@ export function createDarwinBackend(options: HostBackendOptions = {}): HostBacke
   return new DarwinBackend(options);
 }
 
-class DarwinBackend extends ScriptedPointer implements HostBackend {
+class DarwinBackend extends ScriptedInput implements HostBackend {
   readonly platform = 'darwin';
-  readonly #timeoutMs: number;
+  protected readonly timeoutMs: number;
+  protected readonly parseChords = parseDarwinChords;
   readonly #run: RunFile;
   readonly #find: FindExecutable;
   readonly #scripts: DarwinScripts;
@@ -48,10 +46,10 @@ class DarwinBackend extends ScriptedPointer implements HostBackend {
 
   constructor(options: HostBackendOptions) {
     super();
-    this.#timeoutMs = options.timeoutMs ?? HOST_ACTION_TIMEOUT_MS;
+    this.timeoutMs = options.timeoutMs ?? HOST_ACTION_TIMEOUT_MS;
     this.#run = options.run ?? runFile;
     this.#find = options.findExecutable ?? findExecutable;
-    const tools = { run: this.#run, findExecutable: this.#find, timeoutMs: this.#timeoutMs };
+    const tools = { run: this.#run, findExecutable: this.#find, timeoutMs: this.timeoutMs };
     const { scriptsDir, packaged } = options;
     this.#scripts = new DarwinScripts({ ...tools, scriptsDir, packaged });
     this.#screen = new DarwinScreen({ ...tools, scripts: this.#scripts });
@@ -87,24 +85,14 @@ class DarwinBackend extends ScriptedPointer implements HostBackend {
     return `Scrolled by ${steps} at ${place}.`;
   }
 
-  async type({ text, check }: TypeRequest): Promise<HostActionResult> {
-    const checked = validateText(text);
-    if (!checked.ok) return checked;
-    const send = async (chunk: string, budgetMs: number) => {
-      const words = ['type', base64(chunk), helperBudgetMs(budgetMs)];
-      const answer = await this.#scripts.run('darwin-input.js', words, budgetMs);
-      return answer.ok ? undefined : answer;
-    };
-    return typeText(checked.value, TYPE_MS_PER_CHAR, this.#timeoutMs, send, check);
+  protected write(text: string, budgetMs: number) {
+    const words = ['type', base64(text), helperBudgetMs(budgetMs)];
+    return this.#scripts.run('darwin-input.js', words, budgetMs);
   }
 
-  async key({ keys }: { readonly keys: string }): Promise<HostActionResult> {
-    if (typeof keys !== 'string') return failure('Параметр keys должен быть строкой');
-    const chords = parseDarwinChords(keys);
-    if (!chords.ok) return chords;
-    const words = ['key', chords.value, helperBudgetMs(this.#timeoutMs)];
-    const answer = await this.#scripts.run('darwin-input.js', words);
-    return answer.ok ? success(`Pressed ${keys.trim()}.`) : answer;
+  protected press(chords: Chords) {
+    const words = ['key', formatChords(chords), helperBudgetMs(this.timeoutMs)];
+    return this.#scripts.run('darwin-input.js', words);
   }
 
   async screenState(): Promise<ScreenState | null> {

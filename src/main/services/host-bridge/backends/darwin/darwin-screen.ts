@@ -9,7 +9,7 @@ import {
   type ScreenshotRequest,
   success,
 } from '../host-backend.ts';
-import { validateOptionalInt, validateRegion } from '../shared/arguments.ts';
+import { validateScreenshot } from '../shared/arguments.ts';
 import type { FindExecutable } from '../shared/find-executable.ts';
 import { withPictureFile } from '../shared/picture-file.ts';
 import { describeFailure, type RunFile } from '../shared/run-file.ts';
@@ -50,18 +50,15 @@ export class DarwinScreen {
   }
 
   async capture(request: ScreenshotRequest): Promise<HostActionResult> {
-    const display = validateOptionalInt('display', request.display, 0, 15, 0);
-    if (!display.ok) return display;
-    const region = validateRegion(request.region);
-    if (!region.ok) return region;
+    const checked = validateScreenshot(request);
+    if (!checked.ok) return checked;
     const screencapture = await this.#tools.findExecutable('screencapture');
     if (!screencapture) {
       return failure('Не найден screencapture: утилита входит в состав macOS');
     }
-    const checked = { ...request, display: display.value };
     try {
       return await withPictureFile('shot', file =>
-        this.#captureInto(file, screencapture, checked, region.value),
+        this.#captureInto(file, screencapture, checked.value),
       );
     } catch (error) {
       return failure(`Не удалось сделать снимок экрана: ${messageOf(error)}`);
@@ -89,8 +86,7 @@ export class DarwinScreen {
   async #captureInto(
     file: string,
     screencapture: string,
-    { display = 0, window, mask = [] }: ScreenshotRequest,
-    region: ScreenRect | undefined,
+    { display = 0, region, window, mask = [] }: ScreenshotRequest,
   ): Promise<HostActionResult> {
     const { run, findExecutable, timeoutMs } = this.#tools;
     const displays = await readDisplays(run, findExecutable);

@@ -1,7 +1,6 @@
 /** The keys of a Mac by the names that an agent gives them. */
-import { failure } from '../host-backend.ts';
 import type { Validated } from '../shared/arguments.ts';
-import { MAX_CHORD_KEYS, MAX_CHORDS, splitChord, splitChords } from '../shared/key-chords.ts';
+import { type Chords, parseChords } from '../shared/key-chords.ts';
 
 /** Virtual key codes, by their names. Each code stands for a place on the US keyboard. */
 const NAMES: readonly (readonly [code: number, ...names: string[]])[] = [
@@ -76,27 +75,6 @@ export const MAC_KEY_CODES: ReadonlyMap<string, number> = new Map(
   NAMES.flatMap(([code, ...names]) => names.map(name => [name, code] as const)),
 );
 
-/** "cmd+s enter" becomes "55+1 36", which the input script reads. */
-export function parseDarwinChords(keys: string): Validated<string> {
-  const chords: string[] = [];
-  for (const chord of splitChords(keys)) {
-    const names = splitChord(chord);
-    if (names.length === 0 || names.length > MAX_CHORD_KEYS) {
-      return failure(`Некорректное сочетание клавиш «${chord}»`);
-    }
-    const codes: number[] = [];
-    for (const name of names) {
-      const code = MAC_KEY_CODES.get(name.toLowerCase());
-      if (code === undefined) {
-        return failure(`Неизвестная клавиша «${name}» в сочетании «${chord}»`);
-      }
-      codes.push(code);
-    }
-    chords.push(codes.join('+'));
-  }
-  if (chords.length === 0) return failure('Не указаны клавиши');
-  if (chords.length > MAX_CHORDS) {
-    return failure(`Слишком много сочетаний клавиш за один вызов (максимум ${MAX_CHORDS})`);
-  }
-  return { ok: true, value: chords.join(' ') };
+export function parseDarwinChords(keys: unknown): Validated<Chords> {
+  return parseChords(keys, name => MAC_KEY_CODES.get(name));
 }

@@ -1,7 +1,4 @@
-/** Reads key chords into the symbols that X11 has for their keys. */
-import { failure } from '../host-backend.ts';
-import type { Validated } from '../shared/arguments.ts';
-import { MAX_CHORD_KEYS, MAX_CHORDS, splitChord, splitChords } from '../shared/key-chords.ts';
+/** The symbols that X11 has for keys, by the names that an agent gives them. */
 
 /** A sign's own number, marked as one: the same for every keyboard layout. */
 export function signSymbol(sign: string): number {
@@ -64,31 +61,7 @@ function named(
   return names.map(name => [name, symbol]);
 }
 
-/** "Ctrl+F5 enter" are two chords. */
-export function parseChords(keys: unknown): Validated<readonly (readonly number[])[]> {
-  if (typeof keys !== 'string') return failure('Параметр keys должен быть строкой');
-  const chords: (readonly number[])[] = [];
-  for (const chord of splitChords(keys)) {
-    const names = splitChord(chord);
-    if (names.length > MAX_CHORD_KEYS) return failure(`Некорректное сочетание клавиш «${chord}»`);
-    const symbols: number[] = [];
-    for (const name of names) {
-      const symbol = symbolOf(name.toLowerCase());
-      if (symbol === undefined) {
-        return failure(`Неизвестная клавиша «${name}» в сочетании «${chord}»`);
-      }
-      symbols.push(symbol);
-    }
-    chords.push(symbols);
-  }
-  if (chords.length === 0) return failure('Не указаны клавиши');
-  if (chords.length > MAX_CHORDS) {
-    return failure(`Слишком много сочетаний клавиш за один вызов (максимум ${MAX_CHORDS})`);
-  }
-  return { ok: true, value: chords };
-}
-
-function symbolOf(name: string): number | undefined {
+export function symbolOf(name: string): number | undefined {
   if (/^[a-z0-9]$/.test(name)) return signSymbol(name);
   const [, number] = /^f([1-9]|1\d|2[0-4])$/.exec(name) ?? [];
   return number ? F1 + Number(number) - 1 : KEYS.get(name);

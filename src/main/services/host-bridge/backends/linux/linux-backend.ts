@@ -19,16 +19,16 @@ import {
 } from '../host-backend.ts';
 import {
   validateClick,
-  validateOptionalInt,
   validatePoint,
-  validateRegion,
+  validateScreenshot,
   validateScroll,
   validateText,
 } from '../shared/arguments.ts';
 import { focusResult, validateFocus } from '../shared/focus-request.ts';
+import { parseChords } from '../shared/key-chords.ts';
 import { screenshotCaption } from '../shared/screenshots.ts';
 import { typeText } from '../shared/type-text.ts';
-import { parseChords } from './key-names.ts';
+import { symbolOf } from './key-names.ts';
 import { blacken, encodePng, shrink } from './picture.ts';
 import { type Capture, captureScreen, captureWindow } from './x11-capture.ts';
 import { X11Keyboard } from './x11-keyboard.ts';
@@ -73,15 +73,13 @@ export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBacke
   }
 
   async function screenshot(request: ScreenshotRequest): Promise<HostActionResult> {
-    const display = validateOptionalInt('display', request.display, 0, 15, 0);
-    if (!display.ok) return display;
-    const region = validateRegion(request.region);
-    if (!region.ok) return region;
-    const { window, mask = [] } = request;
+    const checked = validateScreenshot(request);
+    if (!checked.ok) return checked;
+    const { display, region, window, mask = [] } = checked.value;
     const notes: string[] = [];
-    if (display.value !== 0) {
+    if (display !== 0) {
       notes.push(
-        `Display index ${display.value} is not supported on Linux; the whole virtual screen was captured.`,
+        `Display index ${display} is not supported on Linux; the whole virtual screen was captured.`,
       );
     }
     let capture: Capture;
@@ -91,20 +89,20 @@ export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBacke
         if (covered) notes.push('Parts of the window that other windows cover are black.');
         capture = captured;
       } else {
-        capture = await reach.look(screen => captureScreen(screen, region.value));
+        capture = await reach.look(screen => captureScreen(screen, region));
       }
     } catch (error) {
       return failure(`Не удалось сделать снимок экрана: ${messageOf(error)}`);
     }
     const { picture, area } = capture;
-    if (!window && !region.value) knownBounds = area;
+    if (!window && !region) knownBounds = area;
     blacken(
       picture,
       mask.map(rect => ({ ...rect, x: rect.x - area.x, y: rect.y - area.y })),
     );
     const image = shrink(picture, MAX_SCREENSHOT_SIDE);
     const { x, y, width, height } = area;
-    const label = region.value ? `region (${x}, ${y}, ${width}x${height})` : 'the virtual screen';
+    const label = region ? `region (${x}, ${y}, ${width}x${height})` : 'the virtual screen';
     const caption = screenshotCaption({
       label: window ? `window "${window.title}"` : label,
       originX: x,
@@ -196,7 +194,7 @@ export function createLinuxBackend(options: LinuxBackendOptions = {}): HostBacke
     },
 
     async key({ keys }) {
-      const chords = parseChords(keys);
+      const chords = parseChords(keys, symbolOf);
       if (!chords.ok) return chords;
       return act(async screen => {
         await (await X11Keyboard.of(screen)).press(chords.value, KEY_PAUSE_MS);

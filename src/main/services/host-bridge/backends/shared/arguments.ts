@@ -1,6 +1,11 @@
 /** Checks what an operation was given before any program runs. */
 import { isRecord } from '../../../../../shared/unknown-values.ts';
-import type { HostActionFailure, MouseButton, ScreenRect } from '../host-backend.ts';
+import type {
+  HostActionFailure,
+  MouseButton,
+  ScreenRect,
+  ScreenshotRequest,
+} from '../host-backend.ts';
 import { failure } from '../host-backend.ts';
 
 export const COORDINATE_LIMIT = 32_767;
@@ -122,6 +127,16 @@ export function validateRegion(region: unknown): Validated<ScreenRect | undefine
   const height = validateInt('region.height', region.height, 1, COORDINATE_LIMIT);
   if (!height.ok) return height;
   return accepted({ x: x.value, y: y.value, width: width.value, height: height.value });
+}
+
+export function validateScreenshot(
+  request: ScreenshotRequest,
+): Validated<ScreenshotRequest & { readonly display: number }> {
+  const display = validateOptionalInt('display', request.display, 0, 15, 0);
+  if (!display.ok) return display;
+  const region = validateRegion(request.region);
+  if (!region.ok) return region;
+  return accepted({ ...request, display: display.value, region: region.value });
 }
 
 export function validateText(text: unknown, max = MAX_TEXT_LENGTH): Validated<string> {

@@ -6,14 +6,19 @@ import {
   type ScreenRect,
   type ScrollRequest,
   success,
+  type TypeRequest,
 } from '../host-backend.ts';
 import {
   type Click,
   type Scroll,
+  type Validated,
   validateClick,
   validatePoint,
   validateScroll,
+  validateText,
 } from './arguments.ts';
+import type { Chords } from './key-chords.ts';
+import { typeText } from './type-text.ts';
 
 /** In the order in which the input scripts take their words. */
 export type PointerInput =
@@ -21,12 +26,23 @@ export type PointerInput =
   | ({ readonly action: 'move' } & PointRequest)
   | ({ readonly action: 'scroll' } & Scroll);
 
-/** The pointer of a system where a script moves it. */
-export abstract class ScriptedPointer {
+type Done = Promise<{ readonly ok: true } | HostActionFailure>;
+
+const TYPE_MS_PER_CHAR = 5;
+
+/** Pointer and keyboard of a system where scripts move them. */
+export abstract class ScriptedInput {
+  protected abstract readonly timeoutMs: number;
   /** Of the whole desktop, as far as they are known. */
   protected abstract readonly bounds: ScreenRect | undefined;
 
-  protected abstract point(input: PointerInput): Promise<{ readonly ok: true } | HostActionFailure>;
+  protected abstract point(input: PointerInput): Done;
+
+  protected abstract write(text: string, budgetMs: number): Done;
+
+  protected abstract press(chords: Chords): Done;
+
+  protected abstract readonly parseChords: (keys: unknown) => Validated<Chords>;
 
   async click(request: ClickRequest): Promise<HostActionResult> {
     const checked = validateClick(request, this.bounds);
@@ -50,6 +66,23 @@ export abstract class ScriptedPointer {
     const { x, y, dx, dy } = checked.value;
     const done = await this.point({ action: 'scroll', ...checked.value });
     return done.ok ? success(this.describeScroll(`(${dx}, ${dy})`, `(${x}, ${y})`)) : done;
+  }
+
+  async type({ text, check }: TypeRequest): Promise<HostActionResult> {
+    const checked = validateText(text);
+    if (!checked.ok) return checked;
+    const send = async (chunk: string, budgetMs: number) => {
+      const done = await this.write(chunk, budgetMs);
+      return done.ok ? undefined : done;
+    };
+    return typeText(checked.value, TYPE_MS_PER_CHAR, this.timeoutMs, send, check);
+  }
+
+  async key({ keys }: { readonly keys: string }): Promise<HostActionResult> {
+    const chords = this.parseChords(keys);
+    if (!chords.ok) return chords;
+    const done = await this.press(chords.value);
+    return done.ok ? success(`Pressed ${keys.trim()}.`) : done;
   }
 
   protected describeScroll(steps: string, place: string): string {

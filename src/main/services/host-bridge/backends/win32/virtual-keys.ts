@@ -1,7 +1,6 @@
 /** The keys of Windows by the names that an agent gives them. */
-import { failure } from '../host-backend.ts';
 import type { Validated } from '../shared/arguments.ts';
-import { MAX_CHORD_KEYS, MAX_CHORDS, splitChord, splitChords } from '../shared/key-chords.ts';
+import { type Chords, parseChords } from '../shared/key-chords.ts';
 
 /** Those of signs stand for places on the US keyboard. */
 const VK: ReadonlyMap<string, number> = new Map(
@@ -61,8 +60,7 @@ const VK: ReadonlyMap<string, number> = new Map(
 const FIRST_FUNCTION_KEY = 112;
 const FIRST_PAD_DIGIT = 96;
 
-export function win32VirtualKey(name: string): number | undefined {
-  const key = name.trim().toLowerCase();
+function win32VirtualKey(key: string): number | undefined {
   const known = VK.get(key);
   if (known !== undefined) return known;
   // Letters and digits have the codes of their capital characters.
@@ -73,31 +71,6 @@ export function win32VirtualKey(name: string): number | undefined {
   return padDigit ? FIRST_PAD_DIGIT + Number(padDigit) : undefined;
 }
 
-/** Each chord as the codes of its keys. */
-export function parseWin32Chords(keys: string): Validated<readonly (readonly number[])[]> {
-  const chords: (readonly number[])[] = [];
-  for (const chord of splitChords(keys)) {
-    const codes: number[] = [];
-    for (const name of splitChord(chord)) {
-      const code = win32VirtualKey(name);
-      if (code === undefined) {
-        return failure(`Неизвестная клавиша «${name}» в сочетании «${chord}»`);
-      }
-      codes.push(code);
-    }
-    if (codes.length > MAX_CHORD_KEYS) {
-      return failure(`Слишком длинное сочетание клавиш «${chord}»`);
-    }
-    chords.push(codes);
-  }
-  if (chords.length === 0) return failure('Не указаны клавиши');
-  if (chords.length > MAX_CHORDS) {
-    return failure(`Слишком много сочетаний клавиш за один вызов (максимум ${MAX_CHORDS})`);
-  }
-  return { ok: true, value: chords };
-}
-
-/** "17+83 13" is Ctrl with S, then Enter. */
-export function formatChordsArgument(chords: readonly (readonly number[])[]): string {
-  return chords.map(codes => codes.join('+')).join(' ');
+export function parseWin32Chords(keys: unknown): Validated<Chords> {
+  return parseChords(keys, win32VirtualKey, 'Слишком длинное');
 }

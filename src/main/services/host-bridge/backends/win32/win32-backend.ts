@@ -14,13 +14,12 @@ import {
   type ScreenshotRequest,
   type SnapshotRequest,
   type SnapshotResult,
-  success,
-  type TypeRequest,
 } from '../host-backend.ts';
-import { validatePid, validateText } from '../shared/arguments.ts';
+import { validatePid } from '../shared/arguments.ts';
 import { elementResult } from '../shared/elements.ts';
 import { findExecutable } from '../shared/find-executable.ts';
 import { focusResult, validateFocus } from '../shared/focus-request.ts';
+import { type Chords, formatChords } from '../shared/key-chords.ts';
 import { describeFailure, parseJsonLines, runFile } from '../shared/run-file.ts';
 import {
   appOf,
@@ -30,14 +29,12 @@ import {
   type ScriptLine,
   toWindow,
 } from '../shared/script-answers.ts';
-import { type PointerInput, ScriptedPointer } from '../shared/scripted-pointer.ts';
-import { typeText } from '../shared/type-text.ts';
+import { type PointerInput, ScriptedInput } from '../shared/scripted-input.ts';
 import { POWERSHELL_HINT, PowerShellScripts } from './powershell.ts';
-import { formatChordsArgument, parseWin32Chords } from './virtual-keys.ts';
+import { parseWin32Chords } from './virtual-keys.ts';
 import { WINDOW_ID, Win32Screen } from './win32-screen.ts';
 import { type SpawnStateHelper, WindowsStateHelper } from './windows-state-helper.ts';
 
-const TYPE_MS_PER_CHAR = 5;
 const ELEMENT_PATH = /^h\d{1,19}(?:\.\d{1,5}){0,60}$/;
 
 export interface Win32BackendOptions extends HostBackendOptions {
@@ -50,9 +47,10 @@ export function createWin32Backend(options: Win32BackendOptions = {}): HostBacke
   return new Win32Backend(options);
 }
 
-class Win32Backend extends ScriptedPointer implements HostBackend {
+class Win32Backend extends ScriptedInput implements HostBackend {
   readonly platform = 'win32';
-  readonly #timeoutMs: number;
+  protected readonly timeoutMs: number;
+  protected readonly parseChords = parseWin32Chords;
   readonly #scripts: PowerShellScripts;
   readonly #screen: Win32Screen;
   readonly #stateHelper: WindowsStateHelper | undefined;
@@ -61,7 +59,7 @@ class Win32Backend extends ScriptedPointer implements HostBackend {
   constructor(options: Win32BackendOptions) {
     super();
     const { timeoutMs = HOST_ACTION_TIMEOUT_MS, scriptsDir, packaged } = options;
-    this.#timeoutMs = timeoutMs;
+    this.timeoutMs = timeoutMs;
     this.#scripts = new PowerShellScripts({
       powershell: options.powershell ?? 'powershell.exe',
       run: options.run ?? runFile,
@@ -103,31 +101,21 @@ class Win32Backend extends ScriptedPointer implements HostBackend {
     return this.#scripts.run('input.ps1', Object.fromEntries(parameters));
   }
 
-  async type({ text, check }: TypeRequest): Promise<HostActionResult> {
-    const checked = validateText(text);
-    if (!checked.ok) return checked;
-    const send = async (chunk: string, budgetMs: number) => {
-      const parameters = {
-        Action: 'type',
-        TextBase64: base64(chunk),
-        BudgetMs: helperBudgetMs(budgetMs),
-      };
-      const answer = await this.#scripts.run('input.ps1', parameters, budgetMs);
-      return answer.ok ? undefined : answer;
+  protected write(text: string, budgetMs: number) {
+    const parameters = {
+      Action: 'type',
+      TextBase64: base64(text),
+      BudgetMs: helperBudgetMs(budgetMs),
     };
-    return typeText(checked.value, TYPE_MS_PER_CHAR, this.#timeoutMs, send, check);
+    return this.#scripts.run('input.ps1', parameters, budgetMs);
   }
 
-  async key({ keys }: { readonly keys: string }): Promise<HostActionResult> {
-    if (typeof keys !== 'string') return failure('Параметр keys должен быть строкой');
-    const chords = parseWin32Chords(keys);
-    if (!chords.ok) return chords;
-    const answer = await this.#scripts.run('input.ps1', {
+  protected press(chords: Chords) {
+    return this.#scripts.run('input.ps1', {
       Action: 'key',
-      Chords: formatChordsArgument(chords.value),
-      BudgetMs: helperBudgetMs(this.#timeoutMs),
+      Chords: formatChords(chords),
+      BudgetMs: helperBudgetMs(this.timeoutMs),
     });
-    return answer.ok ? success(`Pressed ${keys.trim()}.`) : answer;
   }
 
   async screenState(): Promise<ScreenState | null> {

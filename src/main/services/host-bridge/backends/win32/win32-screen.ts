@@ -10,7 +10,7 @@ import {
   type ScreenshotRequest,
   success,
 } from '../host-backend.ts';
-import { type Validated, validateOptionalInt, validateRegion } from '../shared/arguments.ts';
+import { type Validated, validateScreenshot } from '../shared/arguments.ts';
 import { withPictureFile } from '../shared/picture-file.ts';
 import { type ImageSize, readPngSize, screenshotCaption } from '../shared/screenshots.ts';
 import { numberOf, type ScriptLine } from '../shared/script-answers.ts';
@@ -33,17 +33,14 @@ export class Win32Screen {
   }
 
   async capture(request: ScreenshotRequest): Promise<HostActionResult> {
-    const display = validateOptionalInt('display', request.display, 0, 15, 0);
-    if (!display.ok) return display;
-    const region = validateRegion(request.region);
-    if (!region.ok) return region;
-    const checked = { ...request, display: display.value };
-    const choice = chooseArea(checked, region.value);
+    const checked = validateScreenshot(request);
+    if (!checked.ok) return checked;
+    const choice = chooseArea(checked.value);
     if (!choice.ok) return choice;
     return withPictureFile('shot', async file => {
       const parameters = {
         Out: file,
-        Display: display.value,
+        Display: checked.value.display,
         MaxSide: MAX_SCREENSHOT_SIDE,
         ...choice.value,
       };
@@ -51,7 +48,7 @@ export class Win32Screen {
       if (!answer.ok) return answer;
       const picture = await readPicture(file);
       if ('ok' in picture) return picture;
-      const label = labelOf(checked, region.value, answer.last);
+      const label = labelOf(checked.value, answer.last);
       return success(this.#describe(label, answer.last, picture.size), picture.png);
     });
   }
@@ -86,10 +83,7 @@ export class Win32Screen {
 }
 
 /** A window wins over a region. */
-function chooseArea(
-  { window, mask = [] }: ScreenshotRequest,
-  region: ScreenRect | undefined,
-): Validated<ScriptParameters> {
+function chooseArea({ region, window, mask = [] }: ScreenshotRequest): Validated<ScriptParameters> {
   if (window && !WINDOW_ID.test(window.id)) return failure('Некорректный идентификатор окна');
   if (mask.length > MAX_MASK_RECTANGLES) {
     return failure('Слишком много закрытых для агента окон на экране: сверните часть из них');
@@ -113,11 +107,7 @@ function chooseArea(
   };
 }
 
-function labelOf(
-  { window, display = 0 }: ScreenshotRequest,
-  region: ScreenRect | undefined,
-  capture: ScriptLine,
-): string {
+function labelOf({ display = 0, region, window }: ScreenshotRequest, capture: ScriptLine): string {
   if (window) return `window "${window.title}" of ${window.name}`;
   if (region) return `region (${region.x}, ${region.y}, ${region.width}x${region.height})`;
   return `display ${display} of ${numberOf(capture.displays, 1)}`;
