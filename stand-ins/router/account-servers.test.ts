@@ -1,7 +1,7 @@
-import { getCACertificates, setDefaultCACertificates } from 'node:tls';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { accountServerSchema } from '../../src/domain/servers/account-servers.ts';
 import { PATIENCE_MS } from '../../test/support/patience.ts';
+import { trust } from '../../test/support/servers/trust.ts';
 import { temporaryFolder } from '../../test/support/temporary-folder.ts';
 import { startStandInRouter } from './start.ts';
 
@@ -44,9 +44,3 @@ test('an enrolled server and a workspace outlive the router, and both end with t
   expect((await ask('GET', '/v1/key', credential.tarnKey)).status).toBe(401);
   expect([await list(), await workspace()]).toEqual([[], undefined]);
 });
-
-function trust(certificate: string): void {
-  const before = getCACertificates();
-  setDefaultCACertificates([...before, certificate]);
-  onTestFinished(() => setDefaultCACertificates(before));
-}

@@ -161,9 +161,14 @@ export class AccountServers implements AsyncDisposable {
   }
 
   #folderOf(id: string): string {
+    return join(this.root(), 'servers', id);
+  }
+
+  /** For all that the router's servers keep; it goes with the router where that keeps nothing. */
+  root(): string {
     const { folder } = this.#options;
     this.#temporaryFolder ??= folder ? undefined : mkdtempSync(join(tmpdir(), 'tarn-verdal-'));
-    return join(folder ?? this.#temporaryFolder ?? '', 'servers', id);
+    return folder ?? this.#temporaryFolder ?? '';
   }
 }
 

@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
 import type { AccountServers } from './account-servers.ts';
 import type { Accounts } from './accounts.ts';
+import type { Cloud } from './cloud.ts';
 import type { DeviceSignIns } from './device-sign-in.ts';
 import type { ModelRecord } from './models.ts';
 import type { ModelServer } from './pass-on.ts';
@@ -21,6 +22,7 @@ export interface RouterState {
   readonly accounts: Accounts;
   readonly servers: AccountServers;
   readonly workspaces: Workspaces;
+  readonly cloud: Cloud;
   readonly signIns: DeviceSignIns;
   readonly troubles: Troubles;
   offer: () => Promise<readonly ModelRecord[]>;

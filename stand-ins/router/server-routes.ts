@@ -1,6 +1,8 @@
 /** What the computers of an account ask about its servers and its cloud workspace. */
 import { writeJson } from '../../src/shared/node/http-bodies.ts';
-import { userOf } from './caller.ts';
+import { keyIdOf, userOf } from './caller.ts';
+import { controlTokenSchema } from './cloud.ts';
+import { HttpFailure } from './http-failure.ts';
 import type { Exchange } from './router-state.ts';
 
 export const SERVER_ROUTES = {
@@ -27,6 +29,12 @@ export const SERVER_ROUTES = {
   'DELETE /app/v1/workspaces/:id': async (exchange: Exchange) => {
     await exchange.state.workspaces.remove(userOf(exchange).email, idOf(exchange));
     writeJson(exchange.response, 200, {});
+  },
+  'POST /v1/cloud/control-token': async (exchange: Exchange) => {
+    keyIdOf(exchange);
+    const { data } = controlTokenSchema.safeParse(JSON.parse(exchange.body.toString()));
+    if (!data) throw new HttpFailure({ refuse: 400, message: 'Not a request for a grant' });
+    writeJson(exchange.response, 200, await exchange.state.cloud.grant(data.region));
   },
 };
 

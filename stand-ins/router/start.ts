@@ -2,11 +2,13 @@
  * A small server in place of the model router and the account pages, for development and tests. It
  * listens on this computer only.
  */
+import { join } from 'node:path';
 import type { AccountUser } from '../../src/domain/account/auth-state.ts';
 import { messageOf } from '../../src/shared/unknown-values.ts';
 import { AccountServers, type EnrolledServer } from './account-servers.ts';
 import { Accounts, type IssuedKey } from './accounts.ts';
 import { builtInAnswer } from './built-in-agent.ts';
+import { Cloud } from './cloud.ts';
 import { DeviceSignIns } from './device-sign-in.ts';
 import {
   LOOPBACK,
@@ -62,6 +64,12 @@ export function serveStandInRouter(
     accounts,
     servers,
     workspaces,
+    cloud: new Cloud({
+      folder: () => join(servers.root(), 'cloud'),
+      accounts,
+      certificate: () => server.certificate(),
+      routerUrl: server.url,
+    }),
     signIns: new DeviceSignIns(),
     troubles: new Troubles(),
     offer: offerOf(options),
@@ -115,6 +123,11 @@ export class StandInRouter implements AsyncDisposable {
     return this.#state.workspaces.put(user.email, state);
   }
 
+  /** The region of the managed cloud, and how long its grants are in force. */
+  get cloud(): Cloud {
+    return this.#state.cloud;
+  }
+
   /** From now on every key is refused with 401. */
   revokeKeys(): void {
     this.#state.accounts.revokeAll();
@@ -162,6 +175,7 @@ export class StandInRouter implements AsyncDisposable {
 
   async [Symbol.asyncDispose](): Promise<void> {
     await this.#server[Symbol.asyncDispose]();
+    await this.#state.cloud[Symbol.asyncDispose]();
     await this.#state.servers[Symbol.asyncDispose]();
   }
 }

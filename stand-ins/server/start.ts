@@ -5,13 +5,17 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { z } from 'zod';
-import type { RemoteConnectionInput } from '../../src/domain/servers/remote-connections.ts';
+import type {
+  ConnectionKind,
+  RemoteConnectionInput,
+} from '../../src/domain/servers/remote-connections.ts';
 import { type Certificate, keptCertificate, renewCertificate } from '../certificate.ts';
 import { KeptState } from '../kept-state.ts';
 import { lastingPort } from '../lasting-port.ts';
 import { DirectServer } from './direct.ts';
 import type { Fault } from './faults.ts';
 import { Front } from './front.ts';
+import { cloudRules } from './managed/cloud.ts';
 import type { ServerRouter } from './managed/engine-models.ts';
 import { ManagedServer } from './managed/managed-server.ts';
 import { supervisorRules } from './managed/supervisor.ts';
@@ -24,10 +28,12 @@ export interface StandInServerOptions {
   readonly port?: number;
   /**
    * "opencode": the engine itself, for everybody who knows the password. "supervisor": an engine for
-   * each task.
+   * each task. "cloud": the same as a region of the managed cloud.
    */
-  readonly kind?: 'opencode' | 'supervisor';
-  /** Where the engines of a supervisor find their models. */
+  readonly kind?: ConnectionKind;
+  /** In place of one of its own. */
+  readonly certificate?: Certificate;
+  /** Where the engines of the latter find their models. */
   readonly router?: ServerRouter;
   /** Authorities that its engines trust beside those of the system: the stand-in router's. */
   readonly trusted?: string | undefined;
@@ -45,7 +51,7 @@ type State = z.infer<typeof stateSchema>;
 export async function startStandInServer(options: StandInServerOptions): Promise<StandInServer> {
   const { folder } = options;
   const kept = keptState(options);
-  const certificate = await keptCertificate(folder, HOSTS);
+  const certificate = options.certificate ?? (await keptCertificate(folder, HOSTS));
   const server = new StandInServer(options, kept, certificate);
   await server.comeBack();
   return server;
@@ -54,7 +60,7 @@ export async function startStandInServer(options: StandInServerOptions): Promise
 export class StandInServer implements AsyncDisposable {
   readonly username = SERVER_USER;
   readonly #folder: string;
-  readonly kind: 'opencode' | 'supervisor';
+  readonly kind: ConnectionKind;
   readonly #work: DirectServer | ManagedServer;
   readonly #front: Front;
   readonly #kept: KeptState<State>;
@@ -75,10 +81,11 @@ export class StandInServer implements AsyncDisposable {
         return kept.value.password;
       },
     };
+    const rules = kind === 'cloud' ? cloudRules(secrets) : supervisorRules(secrets);
     this.#work =
       kind === 'opencode'
         ? new DirectServer(folder, secrets)
-        : new ManagedServer({ folder, rules: supervisorRules(secrets), router, trusted });
+        : new ManagedServer({ folder, rules, router, trusted });
     this.#front = new Front(certificate, this.#work.route);
   }
 

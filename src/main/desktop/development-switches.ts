@@ -8,6 +8,8 @@ export interface DevelopmentSwitches {
   readonly routerUrl: string | undefined;
   /** As PEM: that of a router over TLS which no authority knows, and whose pages are also in the clear. */
   readonly routerCertificate: string | undefined;
+  /** As JSON, in place of what is shipped. */
+  readonly cloudCatalog: string | undefined;
   /** No core: the page brings its own answers. */
   readonly mock: boolean;
   /** Links count as opened and open nothing. */
@@ -36,6 +38,7 @@ export function developmentSwitches(
     devNonce: devUrl && value('TARN_VERDAL_DEV_NONCE'),
     routerUrl: value('TARN_VERDAL_ROUTER'),
     routerCertificate: value('TARN_VERDAL_ROUTER_CERTIFICATE'),
+    cloudCatalog: value('TARN_VERDAL_CLOUD_CATALOG'),
     mock: value('TARN_VERDAL_MOCK') !== undefined,
     noBrowser: value('TARN_VERDAL_NO_BROWSER') !== undefined,
     background: value('TARN_VERDAL_BACKGROUND') !== undefined,

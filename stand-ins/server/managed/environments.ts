@@ -27,6 +27,7 @@ export interface Allocation {
   readonly sourceEnvironmentId?: string;
   readonly taskScopeId?: string;
   readonly preparedImageId?: string;
+  readonly quoteId?: string;
 }
 
 export interface EnvironmentsOptions {
@@ -46,6 +47,7 @@ export class Environments implements AsyncDisposable {
   readonly #options: EnvironmentsOptions;
   readonly #kept: KeptState<{ rows: Row[] }>;
   readonly #engines = new Map<string, Promise<RunningEngine>>();
+  readonly #preparing = new Set<Promise<void>>();
 
   constructor(options: EnvironmentsOptions) {
     this.#options = options;
@@ -60,6 +62,10 @@ export class Environments implements AsyncDisposable {
 
   get(id: string): RemoteEnvironment {
     return this.#row(id).environment;
+  }
+
+  knows({ requestId }: Allocation): boolean {
+    return this.#kept.value.rows.some(row => row.requestId === requestId);
   }
 
   /** The same request gives the same environment, however often it comes. */
@@ -86,7 +92,7 @@ export class Environments implements AsyncDisposable {
     };
     this.#kept.value.rows.push({ requestId, environment });
     this.#kept.save();
-    void this.#prepare(id, source?.id);
+    this.#startPreparing(id, source?.id);
     return environment;
   }
 
@@ -117,6 +123,7 @@ export class Environments implements AsyncDisposable {
   }
 
   async [Symbol.asyncDispose](): Promise<void> {
+    await Promise.all(this.#preparing);
     await Promise.all([...this.#engines.keys()].map(id => this.#endEngine(id)));
   }
 
@@ -124,7 +131,12 @@ export class Environments implements AsyncDisposable {
   #takeUp({ environment: { id, status, generation } }: Row): void {
     if (status === 'ready') this.#change(id, { generation: generation + 1 });
     if (status === 'stopping') this.#change(id, { status: 'stopped' });
-    if (status === 'queued' || status === 'preparing') void this.#prepare(id);
+    if (status === 'queued' || status === 'preparing') this.#startPreparing(id);
+  }
+
+  #startPreparing(id: string, sourceId?: string): void {
+    const work = this.#prepare(id, sourceId).finally(() => this.#preparing.delete(work));
+    this.#preparing.add(work);
   }
 
   /** A continued environment has the files and the sessions of the earlier one. */

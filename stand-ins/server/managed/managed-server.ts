@@ -33,6 +33,8 @@ export interface ManagedRules {
   readonly isolation: RemoteEnvironment['isolation'];
   readonly admits: (request: IncomingMessage) => boolean;
   readonly allocation: (body: unknown) => Allocation;
+  /** Refuses what isn't agreed; a request that was accepted before isn't asked again. */
+  readonly agree?: (allocation: Allocation) => void;
   readonly operations: Operations;
 }
 
@@ -126,6 +128,7 @@ export class ManagedServer implements ServerKind {
         if (!this.#published.value.projects.some(({ id }) => id === wanted.projectId)) {
           throw new Refusal(404, 'no-such-project');
         }
+        if (!this.environments.knows(wanted)) this.#rules.agree?.(wanted);
         return this.environments.allocate(wanted);
       },
     ],
@@ -235,7 +238,7 @@ function isAnswer(value: unknown): value is Answer {
   return typeof value === 'object' && value !== null && 'headers' in value && 'body' in value;
 }
 
-function jsonOf({ body }: OwnRequest): unknown {
+export function jsonOf({ body }: OwnRequest): unknown {
   try {
     return JSON.parse(body.toString());
   } catch {

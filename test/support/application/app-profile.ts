@@ -37,7 +37,10 @@ export async function createAppProfile(
     DBUS_SESSION_BUS_ADDRESS: bus,
     HOME: home,
     TARN_VERDAL_ROUTER: routerUrl,
-    ...(secure && { TARN_VERDAL_ROUTER_CERTIFICATE: await router.certificate() }),
+    ...(secure && {
+      TARN_VERDAL_ROUTER_CERTIFICATE: await router.certificate(),
+      TARN_VERDAL_CLOUD_CATALOG: JSON.stringify(await router.cloud.catalog()),
+    }),
   };
 
   async function ownKeyring(): Promise<string> {

@@ -1,6 +1,7 @@
 /** Builds what works with the user's servers, and ties it together. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { developmentSwitches } from '../../desktop/development-switches.ts';
 import { RemoteCloudService } from '../../services/servers/cloud/remote-cloud-service.ts';
 import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import { removeRemoteConnection } from '../../services/servers/connections/remove-connection.ts';
@@ -98,6 +99,8 @@ async function cloudCatalog({
   resourcesPath,
   appPath,
 }: RemoteOptions['platform']): Promise<unknown> {
+  const { cloudCatalog: standIn } = developmentSwitches(process.env, packaged);
+  if (standIn) return JSON.parse(standIn);
   const folder = packaged ? resourcesPath : join(appPath, 'build');
   return JSON.parse(await readFile(join(folder, 'cloud-catalog.json'), 'utf8'));
 }
