@@ -17,6 +17,7 @@ const DOUBLE_CLICK_MS = 500;
 const DOUBLE_CLICK_ROOM = 4;
 /** A line of text, where the wheel counts in lines. */
 const LINE_HEIGHT = 16;
+const FILLING = { width: '100%', height: '100%' };
 
 export function showGuests(line: ShellLine, menuStyle: string): void {
   const views = new Map<number, GuestView>();
@@ -62,8 +63,7 @@ class GuestView {
     Object.assign(this.#host.style, { position: 'fixed', zIndex: '1', overflow: 'hidden' });
     Object.assign(this.#canvas.style, {
       display: 'block',
-      width: '100%',
-      height: '100%',
+      ...FILLING,
       objectFit: 'contain',
       objectPosition: 'left top',
     });
@@ -86,6 +86,7 @@ class GuestView {
   change(change: Exclude<GuestChange, { type: 'gone' }>): void {
     switch (change.type) {
       case 'place': {
+        this.#keepPicture();
         const { x, y, width, height } = change.bounds;
         const place = { left: x, top: y, width, height };
         for (const [side, size] of Object.entries(place)) {
@@ -123,6 +124,7 @@ class GuestView {
       const { width, height } = picture;
       if (this.#canvas.width !== width || this.#canvas.height !== height) {
         Object.assign(this.#canvas, { width, height });
+        Object.assign(this.#canvas.style, FILLING);
       }
       this.#canvas
         .getContext('2d', { alpha: false, desynchronized: true })
@@ -131,6 +133,17 @@ class GuestView {
     } finally {
       this.#tell({ type: 'drawn' });
     }
+  }
+
+  /** What filled its place stays as it is until the page has its new size, and isn't stretched. */
+  #keepPicture(): void {
+    const { width, height, clientWidth, clientHeight, style } = this.#canvas;
+    const spare = [
+      width / devicePixelRatio - clientWidth,
+      height / devicePixelRatio - clientHeight,
+    ];
+    if (spare.some(pixels => Math.abs(pixels) > 1)) return;
+    Object.assign(style, { width: `${clientWidth}px`, height: `${clientHeight}px` });
   }
 
   /** The page may be smaller than its place, and keeps its form there. */
