@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { forgetSecret, rememberSecret } from '../log/secrets.ts';
 import { listedUrl, PageJournal } from './page-journal.ts';
 
 test.each([
@@ -7,6 +8,15 @@ test.each([
   ['nonsense', '(invalid URL)'],
 ])('%s is listed as %s', (url, listed) => {
   expect(listedUrl(url)).toBe(listed);
+});
+
+test('a long line that is cut inside a secret keeps none of it', () => {
+  const secret = 'a-secret-of-ours';
+  rememberSecret(secret);
+  onTestFinished(() => forgetSecret(secret));
+  const journal = new PageJournal();
+  journal.note('log', `${'x'.repeat(1990)}${secret}`);
+  expect(journal.consoleText()).toBe(`[log] ${'x'.repeat(1990)}***…`);
 });
 
 test('a journal begins with the request for the document, and keeps the newest entries', () => {

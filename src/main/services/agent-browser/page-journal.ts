@@ -1,7 +1,7 @@
 /** What the console of a page said and what the page asked the network for, since it has loaded. */
-import { cutText } from '../../../shared/plain-text.ts';
 import { isRecord } from '../../../shared/unknown-values.ts';
 import { redactSecrets } from '../log/secrets.ts';
+import { maskedBeginning } from './masked-text.ts';
 import { textOf } from './protocol-calls.ts';
 
 const ENTRIES_MAX = 200;
@@ -56,8 +56,7 @@ export class PageJournal {
   };
 
   note(level: string, text: string): void {
-    const cut = text.length > ENTRY_TEXT_MAX ? `${cutText(text, ENTRY_TEXT_MAX)}…` : text;
-    this.#console.push({ level, text: redactSecrets(cut) });
+    this.#console.push({ level, text: maskedBeginning(text, ENTRY_TEXT_MAX) });
     if (this.#console.length > ENTRIES_MAX) this.#console.shift();
   }
 
