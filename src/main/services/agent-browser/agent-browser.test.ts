@@ -41,7 +41,7 @@ const evaluate = (chatId: string, source: string) =>
 const FORM = `<title>Order</title><form onsubmit="event.preventDefault(); document.title = data()">
 <label>Email <input name="email" required autofocus></label>
 <label><input type="checkbox" checked>News</label>
-<label>City <select name="city"><option>Omsk<option>Tomsk</select></label>
+<label>City <select name="city"><option>Omsk<option>Tomsk<option disabled>Perm</select></label>
 <button>Send</button></form>
 <script>const data = () => [...new FormData(document.forms[0]).values()].join(' ')</script>`;
 
@@ -55,6 +55,9 @@ test('an agent reads a page of its own, fills its form and sends it', async () =
   for (const key of ['.', '-', "'", '$', 'я', 'Space', 'Shift+B']) {
     await agents.use('form', 'browser_press_key', { key });
   }
+  expect(await agents.useNamed('form', 'browser_click', 'option "Perm"')).toBe(
+    'The option is disabled',
+  );
   await agents.useNamed('form', 'browser_click', 'option "Tomsk"');
   await agents.useNamed('form', 'browser_click', 'button "Send"');
   expect(await evaluate('form', '() => document.title')).toBe('"a.-\'$я B Tomsk"');

@@ -8,21 +8,19 @@ export function elementBox(this: Element): readonly number[] | null {
   return [left + width / 2, top + height / 2, width, height];
 }
 
-/** As if the user had chosen it from the open list; false for what is no such entry. */
-export function pickOption(this: Element): boolean {
+/** As if the user had chosen it from the open list. */
+export function pickOption(this: Element): 'ok' | 'disabled' | 'not-listed' {
   const list = this instanceof HTMLOptionElement ? this.closest('select') : null;
   if (!(this instanceof HTMLOptionElement) || !list || list.getClientRects().length === 0) {
-    return false;
+    return 'not-listed';
   }
-  if (list.matches(':disabled') || this.matches(':disabled')) {
-    throw new Error('The option is disabled');
-  }
+  if (list.matches(':disabled') || this.matches(':disabled')) return 'disabled';
   list.focus();
-  if (this.selected && !list.multiple) return true;
+  if (this.selected && !list.multiple) return 'ok';
   this.selected = !list.multiple || !this.selected;
   list.dispatchEvent(new Event('input', { bubbles: true, composed: true }));
   list.dispatchEvent(new Event('change', { bubbles: true }));
-  return true;
+  return 'ok';
 }
 
 /** Selects all that the field holds, so that what is typed takes its place. */

@@ -84,9 +84,10 @@ export class PageTools {
   /** The entry of a drop-down list has no place where it could be clicked: it is chosen. */
   async click(ref: string): Promise<void> {
     await this.#withElement(ref, async ({ objectId, middle }) => {
-      if (!middle && (await callOn(this.channel, objectId, pickOption))) return;
-      const { x, y } = middle ?? notVisible();
-      await this.clickAt(x, y);
+      if (middle) return this.clickAt(middle.x, middle.y);
+      const answer = await callOn(this.channel, objectId, pickOption);
+      if (answer === 'disabled') throw new Error('The option is disabled');
+      if (answer !== 'ok') notVisible();
     });
   }
 
