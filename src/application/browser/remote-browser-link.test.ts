@@ -56,6 +56,15 @@ test('a refused action leaves the view, and the next one takes the notice away',
   expect(link.get()).toMatchObject({ view: { revision: 2 }, failure: null });
 });
 
+test('a profile whose browser shows nothing can be removed', async () => {
+  const { link, answers, argumentsOf } = await openLink();
+  await vi.advanceTimersByTimeAsync(0);
+  answers['remote.removeBrowserProfile'] = true;
+  expect([await link.removeProfile(), await link.removeProfile()]).toEqual([true, true]);
+  expect(link.get().view).toBeNull();
+  expect(argumentsOf('remote.removeBrowserProfile')).toHaveLength(2);
+});
+
 test('nobody is asked while nobody looks, and an answer that comes then is dropped', async () => {
   const { link, hold, views, stop, answers } = await openLink();
   await vi.advanceTimersByTimeAsync(0);

@@ -91,7 +91,7 @@ export class RemoteBrowserLink {
     act: (isWatched: () => boolean) => Promise<boolean>,
   ): Promise<boolean> {
     const sight = this.#sight;
-    if (!sight || !this.#state.view || this.#state.busy) return false;
+    if (!sight || this.#state.busy) return false;
     this.#be({ busy: true, failure: null });
     const isWatched = () => this.#sight === sight;
     try {
