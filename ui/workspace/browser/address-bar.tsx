@@ -31,7 +31,7 @@ export function AddressBar(props: AddressBarProps) {
   const stop = loading && onStop;
   return (
     <form
-      className="address-bar"
+      className="browser-row address-bar"
       onSubmit={event => {
         event.preventDefault();
         props.onSubmit();

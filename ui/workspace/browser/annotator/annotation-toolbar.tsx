@@ -42,7 +42,11 @@ export function AnnotationToolbar(props: AnnotationToolbarProps) {
       ? `${t(key)} (${annotateShortcutText(clientPlatform)}). ${t('browser.annotate.pickHint')}`
       : t(key);
   return (
-    <div role="toolbar" aria-label={t('browser.annotate.title')} className="annotation-toolbar">
+    <div
+      role="toolbar"
+      aria-label={t('browser.annotate.title')}
+      className="browser-row annotation-toolbar"
+    >
       {TOOLS.map(([name, icon, key]) => (
         <IconButton
           key={name}
@@ -75,21 +79,22 @@ export function AnnotationToolbar(props: AnnotationToolbarProps) {
           </IconButton>
         </>
       )}
-      <span className="annotation-toolbar-end" />
-      {onAdd && (
-        <Button
-          size="sm"
-          variant="primary"
-          busy={busy}
-          // The text that is being written keeps the focus.
-          onPointerDown={event => event.preventDefault()}
-          onMouseDown={event => event.preventDefault()}
-          onClick={onAdd}
-        >
-          {t('browser.annotate.add')}
-        </Button>
-      )}
-      <IconButton icon="x" size="sm" label={t('browser.annotate.close')} onClick={onClose} />
+      <span className="annotation-toolbar-end">
+        {onAdd && (
+          <Button
+            size="sm"
+            variant="primary"
+            busy={busy}
+            // The text that is being written keeps the focus.
+            onPointerDown={event => event.preventDefault()}
+            onMouseDown={event => event.preventDefault()}
+            onClick={onAdd}
+          >
+            {t('browser.annotate.add')}
+          </Button>
+        )}
+        <IconButton icon="x" size="sm" label={t('browser.annotate.close')} onClick={onClose} />
+      </span>
     </div>
   );
 }
