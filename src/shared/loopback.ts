@@ -14,3 +14,9 @@ export function isLoopbackHostname(hostname: string): boolean {
   const name = hostname.toLowerCase();
   return LOOPBACK_HOSTS.includes(name) || LOOPBACK_HOSTS.includes(`[${name}]`);
 }
+
+/** Whether the address is of a web server on this computer. */
+export function isServerHere(url: string): boolean {
+  const { protocol, hostname = '' } = URL.parse(url) ?? {};
+  return (protocol === 'http:' || protocol === 'https:') && isLoopbackHostname(hostname);
+}

@@ -1,15 +1,9 @@
 /** What the address of a page tells. */
-
-const THIS_COMPUTER: ReadonlySet<string> = new Set(['localhost', '127.0.0.1', '::1']);
+import { isServerHere } from '../../shared/loopback.ts';
 
 /** Whether only this computer has the page: another one would find its own there, or nothing. */
 export function isLocalPageUrl(url: string): boolean {
-  const address = URL.parse(url);
-  if (!address) return false;
-  const { protocol, hostname } = address;
-  if (protocol === 'tarn-preview:' || protocol === 'tarn-file:') return true;
-  const isWeb = protocol === 'http:' || protocol === 'https:';
-  return isWeb && THIS_COMPUTER.has(hostname.replace(/^\[|\]$/g, '').toLowerCase());
+  return /^tarn-(?:preview|file):/i.test(url) || isServerHere(url);
 }
 
 export function isSamePage(one: string, other: string): boolean {

@@ -2,13 +2,13 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { AnnotationFrame, AnnotationTarget } from '../../../domain/browser/agent-tab.ts';
 import type { ElementBox, PageElement } from '../../../domain/browser/page-elements.ts';
+import { isServerHere } from '../../../shared/loopback.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import type { GuestPage } from '../../../shell/guest-pages.ts';
 import { log } from '../log/log.ts';
 import type { Previews } from '../previews/previews.ts';
 import type { AgentPage } from './agent-page.ts';
 import { inspectAt } from './inspect-element.ts';
-import { isServerHere } from './load-failures.ts';
 import { pictureOf } from './page-picture.ts';
 import { layoutViewport } from './protocol-calls.ts';
 import { readElementBox, readPageElement } from './read-page-element.ts';

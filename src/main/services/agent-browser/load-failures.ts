@@ -1,5 +1,5 @@
 /** Tells an agent in words why a page did not load, and what to do about it. */
-import { isLoopbackHostname } from '../../../shared/loopback.ts';
+import { isServerHere } from '../../../shared/loopback.ts';
 import { isRecord, messageOf } from '../../../shared/unknown-values.ts';
 
 /** Another navigation took the place of this one, or it became a download. */
@@ -58,10 +58,4 @@ export function loadFailureText(code: number, url: string): string {
     ? 'Try again; if it keeps failing, read the server’s log (host_server_logs) or restart it with host_server_start.'
     : 'Try again later or check the address.';
   return `The page did not load: ${name} (${code}), ${meaning}. ${advice}`;
-}
-
-/** A web server of this computer. */
-export function isServerHere(url: string): boolean {
-  const { protocol, hostname = '' } = URL.parse(url) ?? {};
-  return (protocol === 'http:' || protocol === 'https:') && isLoopbackHostname(hostname);
 }
