@@ -13,7 +13,6 @@ import { RemoteServerEnrollment } from '../../services/servers/enrolment/remote-
 import { RemoteServerRecovery } from '../../services/servers/enrolment/remote-server-recovery.ts';
 import { RemoteTarnLink } from '../../services/servers/router-link/remote-tarn-link.ts';
 import type { Account } from '../account/account.ts';
-import { routerPages } from '../account/development-router.ts';
 import { systemBrowser } from '../account/system-browser.ts';
 import type { Profile } from '../open-profile.ts';
 import { offersServers } from './offers-servers.ts';
@@ -34,7 +33,6 @@ export function createAccountServers(
     folder: join(userData, 'server-auth'),
     vault,
     openExternal: systemBrowser(platform),
-    pagesOf: routerPages(platform.packaged),
     clientFor,
     auth,
     connections,

@@ -27,7 +27,7 @@ import {
   type RouterOffer,
 } from './provisioning.ts';
 import { ServerEngine } from './server-engine.ts';
-import { ServerSignIn } from './server-sign-in.ts';
+import { REVOKE_AGAIN, ServerSignIn } from './server-sign-in.ts';
 
 const CLIENT_ID = 'tarn-verdal-server';
 const NAME_MAX = 512;
@@ -44,7 +44,6 @@ export interface RemoteTarnLinkOptions {
   readonly folder: string;
   readonly vault: Vault;
   readonly openExternal: (url: string) => Promise<void>;
-  readonly pagesOf?: (routerUrl: string) => string;
   readonly clientFor: (routerUrl: string) => RouterClient;
   /** The sign-in of this computer: servers work for the same account. */
   readonly auth: AuthService;
@@ -69,8 +68,6 @@ export class RemoteTarnLink implements RouterLink {
   readonly #offers = new Map<string, RouterOffer>();
   readonly #queue = new SerialQueue();
   readonly #interruptions = new OperationEpochs(INTERRUPTED);
-  /** Keys that the user has just allowed, and no server has got yet. */
-  readonly #issued = new Set<string>();
   #isClosed = false;
 
   constructor(options: RemoteTarnLinkOptions) {
@@ -86,8 +83,10 @@ export class RemoteTarnLink implements RouterLink {
   /** Asks the user in the browser when the server has no key yet. */
   async linkRouter(id: string): Promise<RemoteRouterState> {
     return this.#ordered(id, async operation => {
+      const { signIn, assertCurrent } = operation;
       this.#assertUsable(id);
-      if (operation.signIn.key() === undefined) await this.#askUser(operation);
+      if (signIn.key() === undefined) await signIn.ask(this.#options.auth.routerUrl());
+      assertCurrent();
       return this.#provision(operation);
     });
   }
@@ -132,7 +131,7 @@ export class RemoteTarnLink implements RouterLink {
       const held = signIn.key();
       if (held !== undefined && held !== credential.key) {
         this.#offers.delete(id);
-        const isRevoked = await this.#isRevoked(signIn, held);
+        const isRevoked = await signIn.isRevoked();
         assertSame();
         if (!isRevoked) throw new VerdalError('remote-router-unlink-required');
         await signIn.expire();
@@ -157,7 +156,7 @@ export class RemoteTarnLink implements RouterLink {
     this.#interrupt(id);
     this.#offers.delete(id);
     return this.#ordered(id, async ({ signIn, engine, assertCurrent }) => {
-      await this.#revoke(signIn);
+      await signIn.revoke();
       assertCurrent();
       if (this.#options.connections.get(id).status === 'connected') await engine.removeKey();
       assertCurrent();
@@ -257,28 +256,13 @@ export class RemoteTarnLink implements RouterLink {
       await signIn.expire();
       return ['expired', code];
     }
-    const key = signIn.key();
-    if (code !== OTHER_ACCOUNT || key === undefined) return ['error', code];
+    if (code !== OTHER_ACCOUNT) return ['error', code];
     try {
-      // Any other key may be the server's own, which others share.
-      if (this.#issued.has(key)) await this.#revoke(signIn);
-      else await signIn.detach();
+      await signIn.drop();
       return ['error', code];
     } catch {
-      return ['error', 'remote-router-revoke-retry-required'];
+      return ['error', REVOKE_AGAIN];
     }
-  }
-
-  async #askUser({ signIn, assertCurrent }: Operation): Promise<void> {
-    const state = await signIn.auth.signIn(this.#options.auth.routerUrl());
-    const key = signIn.key();
-    if (key !== undefined) this.#issued.add(key);
-    assertCurrent();
-    if (state.kind === 'signed-in' && key !== undefined) return;
-    const isUnkept = key !== undefined || ('failure' in state && state.failure === 'keyring');
-    throw new VerdalError(
-      isUnkept ? 'remote-router-credential-storage-failed' : 'remote-router-sign-in-incomplete',
-    );
   }
 
   async #provision(operation: Operation): Promise<RemoteRouterState> {
@@ -298,7 +282,7 @@ export class RemoteTarnLink implements RouterLink {
     const client = clientHeaderIn(config) ?? (await step(this.#clientHeader(id)));
     await engine.provision(config, provisioningDocument(offer, client), key, step);
     const state = await this.#verified(operation, offer);
-    this.#issued.delete(key);
+    signIn.handedOver();
     return state;
   }
 
@@ -333,30 +317,6 @@ export class RemoteTarnLink implements RouterLink {
     return this.#publish(id, signIn.auth.current().kind === 'expired' ? 'expired' : 'unlinked');
   }
 
-  async #revoke(signIn: ServerSignIn): Promise<void> {
-    const key = signIn.key();
-    if (key === undefined) return;
-    try {
-      await this.#options.clientFor(signIn.auth.routerUrl()).revokeKey(key);
-    } catch (error) {
-      if (!isRefusedKey(error)) {
-        const cause = { cause: error };
-        throw new VerdalError('remote-router-revoke-retry-required', undefined, cause);
-      }
-    }
-    this.#issued.delete(key);
-    await signIn.expire();
-  }
-
-  async #isRevoked(signIn: ServerSignIn, key: string): Promise<boolean> {
-    try {
-      return (await this.#options.clientFor(signIn.auth.routerUrl()).key(key)).disabled;
-    } catch (error) {
-      if (isRefusedKey(error)) return true;
-      throw error;
-    }
-  }
-
   async #clientHeader(id: string): Promise<string> {
     const { connections, version } = this.#options;
     const product = connections.get(id).managed ?? 'tarn-server';
@@ -367,13 +327,12 @@ export class RemoteTarnLink implements RouterLink {
   #signInOf(id: string): ServerSignIn {
     const held = this.#signIns.get(id);
     if (held) return held;
-    const { folder, vault, openExternal, pagesOf, clientFor, auth, connections } = this.#options;
+    const { folder, vault, openExternal, clientFor, auth, connections } = this.#options;
     const options = {
       folder: join(folder, id),
       vault,
       routerUrl: auth.routerUrl(),
       openExternal,
-      ...(pagesOf && { pagesOf }),
       clientFor,
       language: () => auth.callbackLanguage(),
       pagesOf: (address: string) => auth.pagesOf(address),
