@@ -32,6 +32,8 @@ export type Router = (request: IncomingMessage, url: URL) => Route;
 
 export class Front implements AsyncDisposable {
   readonly faults = new Faults();
+  /** Hears of every request that no engine answers, before it is answered. */
+  onRequest: (request: OwnRequest) => void = () => {};
   readonly #route: Router;
   /** Also those that have changed their protocol, which the server itself forgets. */
   readonly #sockets = new Set<Duplex>();
@@ -125,9 +127,11 @@ export class Front implements AsyncDisposable {
     for await (const chunk of request) collected.push(chunk);
     const body = collected.finish();
     const { method = 'GET', headers } = request;
+    const own = { method, url, headers, body };
+    this.onRequest(own);
     const work = async () => {
       try {
-        return await answer({ method, url, headers, body });
+        return await answer(own);
       } catch (error) {
         return refusalOf(error).answer;
       }

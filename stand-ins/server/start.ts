@@ -14,7 +14,7 @@ import { KeptState } from '../kept-state.ts';
 import { lastingPort } from '../lasting-port.ts';
 import { DirectServer } from './direct.ts';
 import type { Fault } from './faults.ts';
-import { Front } from './front.ts';
+import { Front, type OwnRequest } from './front.ts';
 import { cloudRules } from './managed/cloud.ts';
 import type { ServerRouter } from './managed/engine-models.ts';
 import { ManagedServer } from './managed/managed-server.ts';
@@ -116,6 +116,11 @@ export class StandInServer implements AsyncDisposable {
     const { name, username, password, kind, certificate: caPem } = this;
     const address = `https://localhost:${this.port}`;
     return { name, address, username, password, kind, caPem };
+  }
+
+  /** The listener hears of every request that no engine answers, before it is answered. */
+  onRequest(listener: (request: OwnRequest) => void): void {
+    this.#front.onRequest = listener;
   }
 
   /** Spoils the next requests that it means. */

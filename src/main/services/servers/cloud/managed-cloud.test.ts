@@ -1,95 +1,84 @@
-import { json } from 'node:stream/consumers';
-import { getCACertificates, setDefaultCACertificates } from 'node:tls';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { keptCertificate } from '../../../../../stand-ins/certificate.ts';
+import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { killInTheMidst } from '../../../../../test/support/killed-process.ts';
 import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { openedStore } from '../../../../../test/support/records/opened-store.ts';
+import { trust } from '../../../../../test/support/servers/trust.ts';
 import { testVault } from '../../../../../test/support/sign-in-device.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
-import type { AuthState } from '../../../../domain/account/auth-state.ts';
-import { ROUTER_KEY_PREFIX } from '../../../../shared/build-settings.ts';
 import type { Vault } from '../../account/vault.ts';
 import { Store } from '../../store/store.ts';
 import { RemoteConnections } from '../connections/remote-connections.ts';
-import { listen, PROJECT, startRegion } from './fixtures/test-region.ts';
 import { RemoteCloudService } from './remote-cloud-service.ts';
 
-const KEY = `${ROUTER_KEY_PREFIX}_${'k'.repeat(32)}`;
 const GRANT_MS = 70_000;
 
-/** A router that gives grants for one region, and an application that knows of both. */
+/** A region behind its router, and an application that knows of both. */
 async function openedCloud() {
-  const certificate = await keptCertificate(temporaryFolder(), 'localhost');
-  const trusted = getCACertificates();
-  setDefaultCACertificates([...trusted, certificate.cert]);
-  onTestFinished(() => setDefaultCACertificates(trusted));
-  const region = await startRegion(certificate);
-  const asked: unknown[] = [];
-  const changed: Record<string, unknown> = {};
-  const routerUrl = await listen(certificate, async (request, response) => {
-    asked.push([request.url, request.headers.authorization, await json(request)]);
-    const token = `grant-of-the-cloud-${asked.length}`;
-    const expiresAt = Date.now() + GRANT_MS;
-    region.grants.set(token, expiresAt);
-    const grant = { token, expiresAt, region: 'north', endpoint: region.url, ...changed };
-    response.end(JSON.stringify(grant));
+  const granted: string[] = [];
+  const router = await startStandInRouter({
+    onRequest: ({ path }) => {
+      if (path === '/v1/cloud/control-token') granted.push(path);
+    },
   });
-  const user = { name: 'Ann', email: 'ann@example.org' };
-  const account = { key: KEY, state: { kind: 'signed-in', routerUrl, user } as AuthState };
-  const catalog = {
-    version: 1,
-    qualified: true,
-    regions: [{ id: 'north', name: 'North', endpoint: `${region.url}/` }],
-  };
+  onTestFinished(() => router[Symbol.asyncDispose]());
+  trust(await router.certificate());
+  router.cloud.grantMs = GRANT_MS;
+  const region = await router.cloud.region();
+  const shown = new Set<string>();
+  region.onRequest(({ headers }) => {
+    if (headers.authorization) shown.add(headers.authorization);
+  });
+  const { key, user } = router.issueKey();
+  const account = { key };
+  const catalog = await router.cloud.catalog();
   const servers = new RemoteConnections(openedStore().store, testVault());
   onTestFinished(() => servers.close());
+  const routerUrl = router.secureUrl;
   const service = new RemoteCloudService({
-    auth: { current: () => account.state, key: () => account.key },
+    auth: {
+      current: () => ({ kind: 'signed-in', routerUrl, user, keyLabel: '' }),
+      key: () => account.key,
+    },
     connections: servers,
     readCatalog: async () => catalog,
   });
-  return { region, asked, changed, account, catalog, servers, service };
+  return { router, granted, shown, account, catalog, servers, service };
 }
 
 test('a region stays connected by grants that are renewed, and never sees the key of the account', async () => {
   // The clock moves only by hand: a slow machine changes nothing.
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  const { region, asked, account, servers, service } = await openedCloud();
+  const { granted, shown, account, servers, service } = await openedCloud();
   const added = await service.add('north');
   expect(added).toMatchObject({ name: 'Tarn Cloud · North', kind: 'cloud', status: 'connected' });
   const { id } = added;
-  const connectedWith = async (grants: number) => {
-    const seen = () => [asked.length, servers.get(id).status, region.authorizations.size];
+  for (const grants of [1, 2, 3, 4]) {
+    const seen = () => [granted.length, servers.get(id).status, shown.size];
     await expect.poll(seen, { timeout: PATIENCE_MS }).toEqual([grants, 'connected', grants]);
     expect(await servers.environments(id)).toEqual([]);
-  };
-  for (const grants of [1, 2, 3]) {
-    await connectedWith(grants);
-    await vi.advanceTimersByTimeAsync(GRANT_MS - 59_000);
+    if (grants < 4) await vi.advanceTimersByTimeAsync(GRANT_MS - 59_000);
   }
-  await connectedWith(4);
-  const request = { audience: 'tarn-cloud-control', region: 'north' };
-  expect(asked[3]).toEqual(['/v1/cloud/control-token', `Bearer ${KEY}`, request]);
-  expect([...region.authorizations]).toEqual([...region.grants.keys()]);
+  expect([...shown].join()).not.toContain(account.key);
 
-  account.key = `${KEY}2`;
+  account.key = `${account.key}2`;
   await vi.advanceTimersByTimeAsync(GRANT_MS);
   await expect.poll(() => servers.get(id).status, { timeout: PATIENCE_MS }).toBe('error');
-  expect(asked).toHaveLength(4);
+  expect(granted).toHaveLength(4);
 });
 
-test.each<[string, Record<string, unknown>]>([
-  ['another region', { region: 'south' }],
-  ['another address', { endpoint: 'https://elsewhere.example' }],
-  ['the key of the account', { token: KEY }],
-  ['a grant that lasts too long', { expiresAt: Date.now() + 60 * 60_000 }],
+test.each<[string, (key: string) => object]>([
+  ['another region', () => ({ region: 'south' })],
+  ['another address', () => ({ endpoint: 'https://elsewhere.example' })],
+  ['the key of the account', token => ({ token })],
+  ['too long a time', () => ({ expiresAt: Date.now() + 60 * 60_000 })],
 ])('takes no grant that names %s', async (_, difference) => {
-  const { region, changed, servers, service } = await openedCloud();
-  Object.assign(changed, difference);
+  const { router, shown, account, servers, service } = await openedCloud();
+  const grant = await router.cloud.grant('north');
+  vi.spyOn(router.cloud, 'grant').mockResolvedValue({ ...grant, ...difference(account.key) });
   await expect(service.add('north')).rejects.toThrow('remote-cloud-grant-scope-mismatch');
-  expect([servers.list(), region.authorizations.size]).toEqual([[], 0]);
+  expect([servers.list(), shown.size]).toEqual([[], 0]);
 });
 
 test('a region is offered only by a whole and qualified catalogue', async () => {
@@ -110,20 +99,26 @@ const vault: Vault = {
 };
 
 test('killed after it asked for an environment, a task asks for the same one at the same price', async () => {
-  const certificate = await keptCertificate(temporaryFolder(), 'localhost');
-  const region = await startRegion(certificate);
-  const expiresAt = Date.now() + 10 * 60_000;
-  region.grants.set('grant-of-the-cloud', expiresAt);
+  const { router } = await openedCloud();
+  router.cloud.grantMs = 10 * 60_000;
+  const region = await router.cloud.region();
+  const project = await region.addProject('Notes');
+  const { token, expiresAt } = await router.cloud.grant('north');
   const asked = Promise.withResolvers<void>();
-  region.instead = () => asked.resolve();
+  const sent: string[] = [];
+  region.onRequest(({ method, url, body }) => {
+    if (method !== 'POST') return;
+    sent.push(`${url.pathname} ${body}`);
+    if (url.pathname === '/v1/environments') asked.resolve();
+  });
   const folder = temporaryFolder();
   const server = {
     name: 'North',
-    address: region.url,
+    address: region.input.address,
     username: 'cloud',
-    password: 'grant-of-the-cloud',
+    password: token,
     kind: 'cloud',
-    caPem: certificate.cert,
+    caPem: await router.certificate(),
   };
   const scope = {
     region: 'north',
@@ -142,14 +137,13 @@ test('killed after it asked for an environment, a task asks for the same one at 
     const servers = new RemoteConnections(new Store(${JSON.stringify(folder)}), vault);
     const [server, scope] = ${JSON.stringify([server, scope])};
     const { id } = await servers.addScopedCloud(server, scope, ${expiresAt});
-    const { ref, taskScopeId } = await servers.quoteCloud(id, '${PROJECT}', 100);
+    const { ref, taskScopeId } = await servers.quoteCloud(id, '${project}', 10_000_000);
     servers.approveCloudQuote(ref);
     console.log(taskScopeId);
-    await servers.allocate(id, '${PROJECT}', 'chat_1', undefined, { taskScopeId, taskMicros: 100 });`,
+    await servers.allocate(id, '${project}', 'chat_1', undefined, { taskScopeId, taskMicros: 10_000_000 });`,
     () => asked.promise,
   );
 
-  region.instead = undefined;
   const store = new Store(folder);
   const servers = new RemoteConnections(store, vault);
   onTestFinished(() => {
@@ -158,12 +152,12 @@ test('killed after it asked for an environment, a task asks for the same one at 
   });
   await servers.restore();
   const [{ id = '' } = {}] = servers.list();
-  const budget = { taskScopeId: output.trim(), taskMicros: 100 };
-  const environment = await servers.allocate(id, PROJECT, 'chat_1', undefined, budget);
-  const [first, ...repeats] = region.allocations;
-  expect(first).toMatchObject({ quoteId: 'quote-1', cloudBudget: { taskMicros: 100 } });
-  expect([repeats, region.quotes.length]).toEqual([[first], 1]);
-  expect([...region.environments.values()]).toEqual([environment]);
-  const second = servers.allocate(id, PROJECT, 'chat_2', undefined, budget);
+  const budget = { taskScopeId: output.trim(), taskMicros: 10_000_000 };
+  const environment = await servers.allocate(id, project, 'chat_1', undefined, budget);
+  const [quote = '', first, ...repeats] = sent;
+  expect(quote).toMatch(/^\/v1\/cloud\/quote /);
+  expect(repeats).toEqual([first]);
+  expect(await servers.environments(id)).toMatchObject([{ id: environment.id }]);
+  const second = servers.allocate(id, project, 'chat_2', undefined, budget);
   await expect(second).rejects.toThrow('remote-cloud-task-scope-already-used');
 });
