@@ -32,7 +32,7 @@ function daysOf(schedule: ScheduleSpec): number {
  * Where the clock jumps forward over the time, it comes later by the jump, maybe only on the next
  * day: so yesterday's may still lie ahead. Where it comes twice, the first counts.
  */
-export function nextAt(from: number, minutesOfDay: number, days: number): number {
+function nextAt(from: number, minutesOfDay: number, days: number): number {
   const start = new Date(from);
   const [year, month, today] = [start.getFullYear(), start.getMonth(), start.getDate()];
   for (let date = today - 1; date <= today + DAYS_A_WEEK; date++) {

@@ -5,7 +5,7 @@ import { isIntegerWithin, isRecord } from '../../shared/unknown-values.ts';
 export const SCHEDULE_INTERVAL_MIN = 10;
 export const SCHEDULE_INTERVAL_MAX = 7 * 24 * 60;
 /** The last millisecond of the year 9999. */
-export const SCHEDULE_ONCE_MAX_AT = Date.UTC(10_000, 0) - 1;
+const SCHEDULE_ONCE_MAX_AT = Date.UTC(10_000, 0) - 1;
 /** Sunday is the first day. */
 export const SCHEDULE_WEEKDAY_MIN = 0;
 export const SCHEDULE_WEEKDAY_MAX = 6;

@@ -17,7 +17,7 @@ const LISTED_NAME_MAX = 120;
 const LISTED_PROMPT_MAX = 160;
 const ERROR_MAX = 200;
 
-export function scheduleWords(schedule: ScheduleSpec, language: Language): string {
+function scheduleWords(schedule: ScheduleSpec, language: Language): string {
   const words = TASK_WORDS[language];
   switch (schedule.kind) {
     case 'manual':

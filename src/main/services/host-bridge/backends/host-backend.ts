@@ -207,10 +207,3 @@ export function success(text: string, image?: Uint8Array): HostActionResult {
 export function failure(error: string): HostActionFailure {
   return { ok: false, error };
 }
-
-/** Tells a failure that an inner step handed up from that step's own output. */
-export function isHostActionResult(value: unknown): value is HostActionResult {
-  return (
-    typeof value === 'object' && value !== null && 'ok' in value && typeof value.ok === 'boolean'
-  );
-}

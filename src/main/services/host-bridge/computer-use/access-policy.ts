@@ -129,7 +129,7 @@ function isOfMaker(bundleId: string, maker: string): boolean {
   return bundleId === maker || bundleId.startsWith(maker.endsWith('.') ? maker : `${maker}.`);
 }
 
-export function ruleMatches({ match }: AppRule, app: HostApp): boolean {
+function ruleMatches({ match }: AppRule, app: HostApp): boolean {
   const text = match.trim().toLowerCase();
   if (text === '') return false;
   const name = normalizeAppName(text);

@@ -71,7 +71,7 @@ const NAMES: readonly (readonly [code: number, ...names: string[]])[] = [
   ].map((code, index) => [code, `f${index + 1}`] as const),
 ];
 
-export const MAC_KEY_CODES: ReadonlyMap<string, number> = new Map(
+const MAC_KEY_CODES: ReadonlyMap<string, number> = new Map(
   NAMES.flatMap(([code, ...names]) => names.map(name => [name, code] as const)),
 );
 

@@ -8,7 +8,7 @@ import type {
 } from '../host-backend.ts';
 import { failure } from '../host-backend.ts';
 
-export const COORDINATE_LIMIT = 32_767;
+const COORDINATE_LIMIT = 32_767;
 const MAX_PID = 4_294_967_295;
 const MAX_TEXT_LENGTH = 20_000;
 const MAX_TITLE_LENGTH = 512;
@@ -41,7 +41,7 @@ export function validateInt(
   return accepted(whole);
 }
 
-export function validateOptionalInt(
+function validateOptionalInt(
   name: string,
   value: unknown,
   min: number,

@@ -46,7 +46,7 @@ async function fallbackFor(wanted: string, tmp: string, uid: number | undefined)
 }
 
 /** Fails unless the folder is the user's own and closed to all others. */
-export async function claimPrivateDir(folder: string, uid: number | undefined): Promise<void> {
+async function claimPrivateDir(folder: string, uid: number | undefined): Promise<void> {
   const status = await lstat(folder);
   if (!status.isDirectory()) throw new Error(`${folder} is not a directory`);
   if (uid === undefined) return;

@@ -2,8 +2,8 @@
 import { execFile } from 'node:child_process';
 import { isRecord, messageOf } from '../../../../../shared/unknown-values.ts';
 
-export const DEFAULT_PROCESS_TIMEOUT_MS = 30_000;
-export const MAX_PROCESS_OUTPUT_BYTES = 16 * 1024 * 1024;
+const DEFAULT_PROCESS_TIMEOUT_MS = 30_000;
+const MAX_PROCESS_OUTPUT_BYTES = 16 * 1024 * 1024;
 const DETAIL_LINES = 3;
 
 export interface ProcessRun {

@@ -38,7 +38,7 @@ export async function typeText(
 }
 
 /** Cuts neither a character nor a line break in two. */
-export function typeChunks(text: string, msPerCharacter: number): readonly string[] {
+function typeChunks(text: string, msPerCharacter: number): readonly string[] {
   const size = Math.max(1, Math.floor(TYPE_CHUNK_MAX_MS / msPerCharacter));
   const chunks: string[] = [];
   let start = 0;

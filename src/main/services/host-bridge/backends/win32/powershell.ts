@@ -71,7 +71,7 @@ export class PowerShellScripts {
 }
 
 /** No shell reads this line, and the scripts bind each value to a typed parameter. */
-export function buildPowerShellArgs(script: string, parameters: ScriptParameters): string[] {
+function buildPowerShellArgs(script: string, parameters: ScriptParameters): string[] {
   const words = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-File', script];
   for (const [name, value] of Object.entries(parameters)) {
     if (!/^[a-z][a-z0-9]*$/i.test(name)) {
