@@ -16,7 +16,9 @@ export interface DesktopAnswer {
 
 /** Everything is allowed until an option says otherwise. Each chat has a session of its own. */
 export async function startDesktopTools(display: string, options: Partial<DesktopOptions> = {}) {
+  const log: string[] = [];
   const bridge = await startHostBridge({
+    log: line => void log.push(line),
     desktop: {
       backend: createLinuxBackend({ env: { DISPLAY: display } }),
       approve: async () => ({ decision: 'allow' }),
@@ -27,6 +29,7 @@ export async function startDesktopTools(display: string, options: Partial<Deskto
   });
   return {
     bridge,
+    log,
     async connect(chat = 'chat') {
       const headers = { authorization: `Bearer ${bridge.issueSessionToken(chat)}` };
       const url = new URL(bridge.url);

@@ -107,7 +107,7 @@ test('the whole screen comes small enough for a model, with the way back to it',
 
 test('Escape stops what is being typed, and meanwhile no other chat gets the desktop', async () => {
   const stopped: string[] = [];
-  const { bridge, connect } = await server({
+  const { bridge, log, connect } = await server({
     stopKey: new X11StopKey(desktop.display),
     onStop: chat => stopped.push(chat),
     approve: async session => ({ decision: 'allow', holder: session }),
@@ -116,6 +116,7 @@ test('Escape stops what is being typed, and meanwhile no other chat gets the des
   await open('editor', 'Editor');
   await first('focus_window', { title: 'Editor' });
   const typing = first('type', { text: 'a'.repeat(1500) });
+  await expect.poll(() => log.join('\n')).toContain('type allowed');
   expect((await second('move', { x: 5, y: 5 })).text).toMatch(/управляет другая задача/);
   // Its own Escape is none.
   const holder = bridge.desktopHolder();
