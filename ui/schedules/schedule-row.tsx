@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react';
+import { undeletedChat } from '../../src/application/chats/stored-chats.ts';
 import {
   describeSchedule,
   formatRunTime,
@@ -8,7 +9,7 @@ import {
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import type { Translator } from '../../src/application/texts/translator.ts';
 import type { ScheduledRun, ScheduledTask } from '../../src/domain/schedules/scheduled-tasks.ts';
-import { useApp } from '../app/app-context.tsx';
+import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { BulkCheckbox } from '../bulk/bulk-checkbox.tsx';
 import type { Selection } from '../bulk/use-selection.ts';
@@ -75,8 +76,8 @@ function ScheduleRowActions(props: ScheduleRowProps) {
   const { task, now, showsHistory, onHistory, onEdit, onRemove } = props;
   const { id, enabled, lastRuns } = task;
   const t = useT();
-  const { scheduled, chats } = useApp();
-  const chatId = lastRuns[0]?.chatId;
+  const { scheduled } = useApp();
+  const openChat = useChatOpener(lastRuns[0]);
   return (
     <div className="schedule-row-actions">
       {scheduleCanFire(task, now) && (
@@ -99,13 +100,8 @@ function ScheduleRowActions(props: ScheduleRowProps) {
         onClick={() => void scheduled.runScheduledNow(id)}
       />
       <IconButton icon="pencil" size="sm" label={t('scheduled.edit')} onClick={onEdit} />
-      {chatId && (
-        <IconButton
-          icon="bot"
-          size="sm"
-          label={t('scheduled.openChat')}
-          onClick={() => chats.selectChat(chatId)}
-        />
+      {openChat && (
+        <IconButton icon="bot" size="sm" label={t('scheduled.openChat')} onClick={openChat} />
       )}
       {lastRuns.length > 0 && (
         <IconButton
@@ -124,24 +120,38 @@ function ScheduleRowActions(props: ScheduleRowProps) {
 
 function ScheduleRunHistory({ runs }: { readonly runs: readonly ScheduledRun[] }) {
   const t = useT();
-  const { chats } = useApp();
   return (
     <ul className="schedule-history" aria-label={t('scheduled.unified.history')}>
       {runs.map((run, index) => (
-        <li key={`${run.at}_${index}`}>
-          <span>
-            {runText(t, run)}
-            {run.error && ` · ${errorMessageText(t, run.error)}`}
-          </span>
-          {run.chatId && (
-            <Button size="sm" variant="text" onClick={() => chats.selectChat(run.chatId)}>
-              {t('scheduled.openChat')}
-            </Button>
-          )}
-        </li>
+        <PastRun key={`${run.at}_${index}`} run={run} />
       ))}
     </ul>
   );
+}
+
+function PastRun({ run }: { readonly run: ScheduledRun }) {
+  const t = useT();
+  const openChat = useChatOpener(run);
+  return (
+    <li>
+      <span>
+        {runText(t, run)}
+        {run.error && ` · ${errorMessageText(t, run.error)}`}
+      </span>
+      {openChat && (
+        <Button size="sm" variant="text" onClick={openChat}>
+          {t('scheduled.openChat')}
+        </Button>
+      )}
+    </li>
+  );
+}
+
+/** Undefined for a run without a chat, and once the user has deleted that. */
+function useChatOpener(run: ScheduledRun | undefined): (() => void) | undefined {
+  const { chats } = useApp();
+  const chatId = useStore(state => undeletedChat(state, run?.chatId ?? null)?.id);
+  return chatId === undefined ? undefined : () => chats.selectChat(chatId);
 }
 
 function runText(t: Translator, { at, status }: ScheduledRun): string {

@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest';
 import type { ScheduledTask } from '../../src/domain/schedules/scheduled-tasks.ts';
+import { chat } from '../../test/support/records/chat-records.ts';
 import { scheduledTask } from '../../test/support/records/scheduled-task.ts';
 import { openMainLayout } from '../../test/support/window/main-layout.ts';
 
 async function openSchedules(...tasks: readonly ScheduledTask[]) {
-  const opened = await openMainLayout({ 'scheduled.list': tasks });
+  const opened = await openMainLayout({
+    'scheduled.list': tasks,
+    'agent.listChats': [chat('kept'), chat('deleted', { deletedAt: 1 })],
+  });
   const { page } = opened;
   // The clocks of Berlin skip the third hour of 28 March 2027.
   const devtools = await page.context().newCDPSession(page);
@@ -83,6 +87,17 @@ test('several tasks are paused together and go on together, without those that l
   await button('Undo').click();
   await expect.poll(() => row('a').getByRole('switch').getAttribute('aria-checked')).toBe('true');
   expect(await row('c').innerText()).toContain('paused');
+});
+
+test('of past runs those chats can be opened that are still there', async () => {
+  const lastRuns = ['deleted', 'kept', 'gone'].map(
+    (chatId, index) => ({ at: 3 - index, chatId, status: 'done' }) as const,
+  );
+  const { page, button, row, state } = await openSchedules(scheduledTask('brief', { lastRuns }));
+  await row('brief').getByRole('button', { name: 'Run history' }).click();
+  await page.getByRole('list', { name: 'Run history' }).waitFor();
+  await button('Open chat').click();
+  expect((await state()).activeChatId).toBe('kept');
 });
 
 test('a task that a search has found is brought into view', async () => {

@@ -11,7 +11,7 @@ export function chatById({ chats }: Chats, chatId: string | null): ChatRecord | 
 }
 
 /** Nothing can be sent to a chat that is gone or deleted. */
-export function undeletedChat(state: Chats, chatId: string): ChatRecord | undefined {
+export function undeletedChat(state: Chats, chatId: string | null): ChatRecord | undefined {
   const chat = chatById(state, chatId);
   return chat?.deletedAt ? undefined : chat;
 }
