@@ -56,7 +56,7 @@ function picturesOf({ name }: Screen, language: UiLanguage) {
 async function photograph(screen: Screen, language: UiLanguage): Promise<void> {
   const pictures = picturesOf(screen, language);
   if (pictures.length === 0) return;
-  await using profile = await createAppProfile();
+  await using profile = await createAppProfile({ secure: true });
   const start = screen.signedOut ? profile.open : profile.start;
   await using resources = new AsyncDisposableStack();
   using parent = disposableFolder();

@@ -25,6 +25,8 @@ async function showServer(stage: Stage): Promise<void> {
   const { app, t, profile } = stage;
   const server = stage.use(await startStandInServer({ folder: join(profile.home, 'server') }));
   await app.call('remote.add', server.input);
+  const { serverId } = await profile.router.enrolServer();
+  await app.call('remote.importAccountServer', serverId);
   await opensSettings('servers')(stage);
   await app.click(t('remote.unified.details'));
   await app.see(t('remote.update.version'));

@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import type {
   ConnectionKind,
   RemoteConnectionInput,
@@ -37,6 +37,12 @@ export function AddServerForm({ busy, act, onError, onDone }: AddServerFormProps
   const [isInvalid, setInvalid] = useState(false);
   const [kind, setKind] = useState<ConnectionKind>('opencode');
 
+  // A field that can't be used for a while loses the keyboard.
+  const lastField = useRef<Element>(null);
+  useEffect(() => {
+    if (!busy && lastField.current instanceof HTMLElement) lastField.current.focus();
+  }, [busy]);
+
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (busy) return;
@@ -47,6 +53,7 @@ export function AddServerForm({ busy, act, onError, onDone }: AddServerFormProps
       return;
     }
     onError(null);
+    lastField.current = document.activeElement;
     void act(() => servers.add(input), onDone);
   };
 

@@ -8,7 +8,7 @@ import { enrollmentErrorKind } from '../../../src/domain/servers/enrollment.ts';
 import { sameServerAddress } from '../../../src/domain/servers/server-address.ts';
 import { cloudServersFirst, isTarnCloud } from '../../../src/domain/servers/server-tasks.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
-import { useAction } from '../../app/use-action.ts';
+import { type Action, useAction } from '../../app/use-action.ts';
 import { type Resource, useResource } from '../../app/use-resource.ts';
 import { useT } from '../../app/use-t.ts';
 import { RetryCallout } from '../../chats/retry-callout.tsx';
@@ -134,7 +134,7 @@ function Servers() {
           className="servers-empty"
         />
       )}
-      {view === 'list' && <AccountServersState enrolled={enrolled} />}
+      {view === 'list' && <AccountServersState enrolled={enrolled} act={act} />}
     </div>
   );
 }
@@ -179,8 +179,13 @@ function AddServerButton({ ref, withCloud, onChoose }: AddServerButtonProps) {
   );
 }
 
+interface AccountServersStateProps {
+  readonly enrolled: Resource<unknown>;
+  readonly act: Action['run'];
+}
+
 /** How reading the servers of the account goes. */
-function AccountServersState({ enrolled }: { readonly enrolled: Resource<unknown> }) {
+function AccountServersState({ enrolled, act }: AccountServersStateProps) {
   const t = useT();
   const { auth } = useApp();
   const { routerUrl } = useStore(state => state.auth);
@@ -193,7 +198,7 @@ function AccountServersState({ enrolled }: { readonly enrolled: Resource<unknown
     return <RetryCallout retry={reload}>{text}</RetryCallout>;
   }
   const signInAgain = (
-    <Button size="sm" onClick={() => void auth.reauthenticate(routerUrl)}>
+    <Button size="sm" onClick={() => void act(() => auth.reauthenticate(routerUrl))}>
       {t('remote.enrollment.signInAgain')}
     </Button>
   );
