@@ -1,23 +1,23 @@
+import type { ComponentProps } from 'react';
 import { AGENT_TAB, type BrowserTab } from '../../../src/application/browser/browser-tabs.ts';
 import type { ChatBrowser } from '../../../src/application/browser/chat-browser.ts';
 import { shortAddress } from '../../../src/application/browser/page-addresses.ts';
 import type { AgentTabState } from '../../../src/domain/browser/agent-tab.ts';
 import { useT } from '../../app/use-t.ts';
-import { classNames } from '../../kit/class-names.ts';
 import { Icon } from '../../kit/icon.tsx';
-import { IconButton } from '../../kit/icon-button.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
 import { Spinner } from '../../kit/spinner.tsx';
-import { useTabStrip } from '../files/use-tab-strip.ts';
-import '../files/file-tab-strip.css';
+import { NewTabButton, StripTab, TabStrip } from '../tab-strip/tab-strip.tsx';
 
 export function BrowserTabStrip({ browser }: { readonly browser: ChatBrowser }) {
   const t = useT();
   const { open, agent, isAgentShown, shown } = browser.get();
   const selected = isAgentShown ? AGENT_TAB : shown?.id;
-  const strip = useTabStrip(selected === undefined ? null : String(selected));
   return (
-    <div {...strip} role="tablist" aria-label={t('workspace.browser')} className="file-tabs">
+    <TabStrip
+      label={t('workspace.browser')}
+      active={selected === undefined ? null : String(selected)}
+    >
       {agent.tab && (
         <BrowserTabButton
           icon="sparkles"
@@ -43,13 +43,8 @@ export function BrowserTabStrip({ browser }: { readonly browser: ChatBrowser }) 
           onClose={() => browser.closeTab(tab.id)}
         />
       ))}
-      <IconButton
-        icon="plus"
-        size="sm"
-        label={t('browser.newTab')}
-        onClick={() => browser.addTab()}
-      />
-    </div>
+      <NewTabButton label={t('browser.newTab')} onClick={() => browser.addTab()} />
+    </TabStrip>
   );
 }
 
@@ -57,49 +52,17 @@ function nameOf({ title, url }: Pick<AgentTabState | BrowserTab, 'title' | 'url'
   return title || shortAddress(url);
 }
 
-interface BrowserTabButtonProps {
+interface BrowserTabButtonProps extends Omit<ComponentProps<typeof StripTab>, 'children'> {
   readonly icon: IconName;
   readonly loading: boolean;
   readonly text: string;
-  readonly title: string;
-  readonly isActive: boolean;
-  readonly closeLabel: string;
-  readonly disabled?: boolean;
-  readonly onSelect: () => void;
-  readonly onClose: () => void;
 }
 
-export function BrowserTabButton(props: BrowserTabButtonProps) {
-  const { icon, loading, text, title, isActive, closeLabel, disabled, onSelect, onClose } = props;
+function BrowserTabButton({ icon, loading, text, ...tab }: BrowserTabButtonProps) {
   return (
-    <div className={classNames('file-tab', isActive && 'is-active')}>
-      <button
-        type="button"
-        role="tab"
-        aria-selected={isActive}
-        tabIndex={isActive ? 0 : -1}
-        title={title}
-        className="file-tab-name"
-        disabled={disabled}
-        onClick={onSelect}
-        // The middle button would otherwise scroll the strip.
-        onMouseDown={event => event.button === 1 && event.preventDefault()}
-        onAuxClick={event => event.button === 1 && onClose()}
-        onKeyDown={({ key }) => key === 'Delete' && onClose()}
-      >
-        {loading ? <Spinner size={16} /> : <Icon name={icon} size={16} />}
-        <span>{text}</span>
-      </button>
-      <span className="file-tab-end">
-        <IconButton
-          icon="x"
-          size="xs"
-          tabIndex={-1}
-          label={closeLabel}
-          disabled={disabled}
-          onClick={onClose}
-        />
-      </span>
-    </div>
+    <StripTab {...tab}>
+      {loading ? <Spinner size={16} /> : <Icon name={icon} size={16} />}
+      <span>{text}</span>
+    </StripTab>
   );
 }

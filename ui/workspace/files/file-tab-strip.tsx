@@ -4,12 +4,10 @@ import { parentFolder } from '../../../src/application/files/workspace-paths.ts'
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { useT } from '../../app/use-t.ts';
 import { FileIcon } from '../../files/file-icon.tsx';
-import { classNames } from '../../kit/class-names.ts';
-import { IconButton } from '../../kit/icon-button.tsx';
 import { type OpenRowMenu, type RowAction, useRowMenu } from '../../kit/overlays/use-row-menu.tsx';
 import { useHasFileDraft } from '../drafts/use-file-drafts.ts';
+import { StripTab, TabStrip } from '../tab-strip/tab-strip.tsx';
 import { UnsavedMark } from './unsaved-mark.tsx';
-import { useTabStrip } from './use-tab-strip.ts';
 import './file-tab-strip.css';
 
 interface FileTabStripProps {
@@ -21,7 +19,6 @@ interface FileTabStripProps {
 
 export function FileTabStrip({ open, onSelect, onClose }: FileTabStripProps) {
   const t = useT();
-  const strip = useTabStrip(open.active);
   const names = open.tabs.map(lastSegment);
   const menu = useRowMenu<string>(t('files.tabMenu'), path => {
     const closes = (which: Parameters<typeof tabsToClose>[2], label: string): RowAction => {
@@ -36,7 +33,7 @@ export function FileTabStrip({ open, onSelect, onClose }: FileTabStripProps) {
     ];
   });
   return (
-    <div {...strip} role="tablist" aria-label={t('files.openFiles')} className="file-tabs">
+    <TabStrip label={t('files.openFiles')} active={open.active}>
       {open.tabs.map(path => (
         <FileTab
           key={path}
@@ -49,7 +46,7 @@ export function FileTabStrip({ open, onSelect, onClose }: FileTabStripProps) {
         />
       ))}
       {menu.element}
-    </div>
+    </TabStrip>
   );
 }
 
@@ -68,35 +65,19 @@ function FileTab({ path, isActive, hasNamesake, onSelect, onClose, onMenu }: Fil
   const isUnsaved = useHasFileDraft(path);
   const name = lastSegment(path);
   return (
-    <div className={classNames('file-tab', isActive && 'is-active', isUnsaved && 'is-unsaved')}>
-      <button
-        type="button"
-        role="tab"
-        aria-selected={isActive}
-        tabIndex={isActive ? 0 : -1}
-        title={path}
-        className="file-tab-name"
-        onClick={onSelect}
-        // The middle button would otherwise scroll the strip.
-        onMouseDown={event => event.button === 1 && event.preventDefault()}
-        onAuxClick={event => event.button === 1 && onClose()}
-        onContextMenu={event => onMenu(path, event, event.button === 2)}
-        onKeyDown={({ key }) => key === 'Delete' && onClose()}
-      >
-        <FileIcon name={name} />
-        <span>{name}</span>
-        {hasNamesake && <span className="file-tab-folder">{lastSegment(parentFolder(path))}</span>}
-      </button>
-      <span className="file-tab-end">
-        {isUnsaved && <UnsavedMark />}
-        <IconButton
-          icon="x"
-          size="xs"
-          tabIndex={-1}
-          label={t('files.closeTab', { name })}
-          onClick={onClose}
-        />
-      </span>
-    </div>
+    <StripTab
+      isActive={isActive}
+      className={isUnsaved && 'is-unsaved'}
+      title={path}
+      closeLabel={t('files.closeTab', { name })}
+      onSelect={onSelect}
+      onClose={onClose}
+      onContextMenu={event => onMenu(path, event, event.button === 2)}
+      mark={isUnsaved && <UnsavedMark />}
+    >
+      <FileIcon name={name} />
+      <span>{name}</span>
+      {hasNamesake && <span className="file-tab-folder">{lastSegment(parentFolder(path))}</span>}
+    </StripTab>
   );
 }

@@ -2,11 +2,8 @@ import type { TerminalTab } from '../../../src/domain/terminals/terminal-tab.ts'
 import { useApp } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';
-import { classNames } from '../../kit/class-names.ts';
-import { IconButton } from '../../kit/icon-button.tsx';
-import { useTabStrip } from '../files/use-tab-strip.ts';
+import { NewTabButton, StripTab, TabStrip } from '../tab-strip/tab-strip.tsx';
 import type { useChatTerminals } from './use-chat-terminals.ts';
-import '../files/file-tab-strip.css';
 
 interface TerminalTabsProps {
   readonly terminals: ReturnType<typeof useChatTerminals>;
@@ -15,9 +12,8 @@ interface TerminalTabsProps {
 export function TerminalTabs({ terminals }: TerminalTabsProps) {
   const t = useT();
   const { tabs, shown, opening } = terminals;
-  const strip = useTabStrip(shown?.id ?? null);
   return (
-    <div {...strip} role="tablist" aria-label={t('workspace.terminal')} className="file-tabs">
+    <TabStrip label={t('workspace.terminal')} active={shown?.id ?? null}>
       {tabs?.map((tab, index) => (
         <TerminalTabButton
           key={tab.id}
@@ -28,14 +24,12 @@ export function TerminalTabs({ terminals }: TerminalTabsProps) {
           onClosed={() => terminals.forget(tab.id)}
         />
       ))}
-      <IconButton
-        icon="plus"
-        size="sm"
+      <NewTabButton
         label={t('terminal.new')}
         disabled={opening || tabs === null}
         onClick={() => void terminals.open()}
       />
-    </div>
+    </TabStrip>
   );
 }
 
@@ -57,28 +51,15 @@ function TerminalTabButton(props: TerminalTabButtonProps) {
   });
   const close = () => void run(() => ports.terminals.close(tab.id), onClosed);
   return (
-    <div className={classNames('file-tab', isActive && 'is-active', tab.exited && 'is-ended')}>
-      <button
-        type="button"
-        role="tab"
-        aria-selected={isActive}
-        tabIndex={isActive ? 0 : -1}
-        className="file-tab-name"
-        onClick={onSelect}
-        onKeyDown={({ key }) => key === 'Delete' && close()}
-      >
-        <span>{t('terminal.tab', { n: number })}</span>
-      </button>
-      <span className="file-tab-end">
-        <IconButton
-          icon="x"
-          size="xs"
-          tabIndex={-1}
-          label={t('terminal.close')}
-          disabled={busy}
-          onClick={close}
-        />
-      </span>
-    </div>
+    <StripTab
+      isActive={isActive}
+      className={tab.exited && 'is-ended'}
+      closeLabel={t('terminal.close')}
+      closeDisabled={busy}
+      onSelect={onSelect}
+      onClose={close}
+    >
+      <span>{t('terminal.tab', { n: number })}</span>
+    </StripTab>
   );
 }

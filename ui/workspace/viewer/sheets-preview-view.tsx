@@ -7,7 +7,7 @@ import type {
 import { useT } from '../../app/use-t.ts';
 import { Callout } from '../../kit/callout.tsx';
 import { PaneEmpty } from '../../kit/empty-state.tsx';
-import { useTabStrip } from '../files/use-tab-strip.ts';
+import { useTabStrip } from '../tab-strip/use-tab-strip.ts';
 import { columnName } from './column-name.ts';
 import { panelAttributes, SheetTable, type TabPanel } from './sheet-table.tsx';
 import './sheets-preview-view.css';
