@@ -21,7 +21,8 @@ function firewallRuleArgs(program: string): readonly string[] {
 /** The command with which Windows asks the user to let the virtual machine reach the program. */
 export function firewallRequest(program: string): readonly string[] {
   const args = firewallRuleArgs(program).map(quoted).join(' ');
-  const script = `$netsh = Start-Process -FilePath netsh -ArgumentList '${args.replaceAll("'", "''")}' -Verb RunAs -Wait -WindowStyle Hidden -PassThru; exit $netsh.ExitCode`;
+  // Who refuses leaves no process, and "exit" without a number would tell of a success.
+  const script = `$ErrorActionPreference = 'Stop'; $netsh = Start-Process -FilePath netsh -ArgumentList '${args.replaceAll("'", "''")}' -Verb RunAs -Wait -WindowStyle Hidden -PassThru; exit $netsh.ExitCode`;
   const encoded = Buffer.from(script, 'utf16le').toString('base64');
   return ['powershell.exe', '-NoProfile', '-NonInteractive', '-EncodedCommand', encoded];
 }
