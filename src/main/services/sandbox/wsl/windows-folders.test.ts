@@ -18,6 +18,13 @@ test('a folder is granted under its real path, and refused for either of them', 
   await expect(folders.check(grant('D:\\site\\..'))).rejects.toThrow('drive root');
 });
 
+test('a folder on a drive of the network is granted as it was named', async () => {
+  const folders = computerWith({ 'Z:\\team': '\\\\server\\share\\team' });
+  const checked = await folders.check(grant('Z:\\team'));
+  expect(checked.hostPath).toBe('Z:\\team');
+  await folders.assertUnchanged(checked);
+});
+
 test('a folder that became another one before its mount is refused', async () => {
   const links: Record<string, string> = { 'D:\\site': 'D:\\site' };
   const folders = computerWith(links);

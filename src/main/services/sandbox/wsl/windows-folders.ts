@@ -9,6 +9,7 @@ import {
   assertWindowsPath,
   type GrantScope,
   grantScopeFromEnv,
+  windowsPathOf,
 } from '../windows-grants.ts';
 
 const PLACE = 'WSL virtual machine';
@@ -39,7 +40,10 @@ export class WindowsFolders {
     const named = { ...mount, hostPath: assertWindowsPath(mount.hostPath, 'mount') };
     this.#assertGrantable(named);
     const path = await this.#realPath(named.hostPath);
-    if (path === null) return named;
+    if (path === null) {
+      this.#found.delete(named.hostPath);
+      return named;
+    }
     this.#found.add(path);
     const real = { ...mount, hostPath: path };
     this.#assertGrantable(real);
@@ -65,8 +69,8 @@ export class WindowsFolders {
     assertMountGrantable(mount, this.#scope, this.#dataDir, PLACE);
   }
 
+  /** Null also for a drive of the network, whose real path begins with the name of a computer. */
   async #realPath(path: string): Promise<string | null> {
-    const found = await this.#resolve(path).catch(() => null);
-    return found === null ? null : assertWindowsPath(found, 'mount');
+    return windowsPathOf(await this.#resolve(path).catch(() => undefined));
   }
 }
