@@ -72,7 +72,7 @@ export class WslDistribution {
     const result = await this.#retried('--terminate', () =>
       runWsl(['--terminate', this.#distro], TERMINATE_TIMEOUT_MS),
     );
-    if (succeeded(result) || isWslDistributionAbsent(result)) return;
+    if (succeeded(result) || (await this.#isAbsent(result))) return;
     throw new Error(`sandbox-wsl-stop-failed: ${shortFailure(result)}`);
   }
 
@@ -80,7 +80,7 @@ export class WslDistribution {
   async unregister(): Promise<void> {
     await this.terminate();
     const result = await runWsl(['--unregister', this.#distro], UNREGISTER_TIMEOUT_MS);
-    if (!succeeded(result) && !isWslDistributionAbsent(result)) {
+    if (!succeeded(result) && !(await this.#isAbsent(result))) {
       throw new Error(`wsl --unregister failed: ${failureOf(result)}`);
     }
     await rm(this.#installDir, { recursive: true, force: true }).catch(() => {});
@@ -113,6 +113,11 @@ export class WslDistribution {
     if (code === 0) return;
     const detail = decodeWslOutput(complaint).trim() || `exit ${code}`;
     throw new Error(`write ${path} failed: ${detail}`);
+  }
+
+  /** Older versions of Windows give no code for it, only a sentence in their own language. */
+  async #isAbsent(result: ExecResult): Promise<boolean> {
+    return isWslDistributionAbsent(result) || !(await this.isInstalled().catch(() => true));
   }
 
   async #retried(label: string, call: () => Promise<ExecResult>): Promise<ExecResult> {

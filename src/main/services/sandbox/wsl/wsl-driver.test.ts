@@ -23,6 +23,13 @@ test.each([
   expect(await driver.preflight()).toEqual({ ok: false, reason, detail: says });
 });
 
+test('a machine that was never made can be stopped, in whatever language Windows says so', async () => {
+  const wsl = standInWsl();
+  const says = 'Es gibt keine Distribution mit dem angegebenen Namen.';
+  wsl.fail({ call: '--terminate', code: 255, says });
+  await wsl.driver({ path: '', sha256: '' }).stop();
+});
+
 test.runIf(isRoot)('the machine follows the version of its image', async () => {
   const wsl = standInWsl();
   const first = wsl.driver(await wsl.image('1'));
