@@ -3,9 +3,7 @@ import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { z } from 'zod';
 import { answer, type BrowserToolServices, isOwnPage, snapshotAnswer } from './tool-services.ts';
 
-export function registerInspectionTools(mcp: McpServer, services: BrowserToolServices): void {
-  const { run, previews, frameAddress } = services;
-
+export function registerReadingTools(mcp: McpServer, { run }: BrowserToolServices): void {
   mcp.registerTool(
     'browser_snapshot',
     {
@@ -22,6 +20,11 @@ export function registerInspectionTools(mcp: McpServer, services: BrowserToolSer
         content: [{ type: 'image', data: await page.picture(), mimeType: 'image/png' }],
       })),
   );
+}
+
+export function registerInspectionTools(mcp: McpServer, services: BrowserToolServices): void {
+  const { run, previews, frameAddress } = services;
+
   mcp.registerTool(
     'browser_console_messages',
     {

@@ -56,7 +56,12 @@ export function registerOpeningTools(mcp: McpServer, services: BrowserToolServic
         return snapshotAnswer(page);
       }),
   );
+}
 
+export function registerPanelTools(
+  mcp: McpServer,
+  { run, previews, show }: BrowserToolServices,
+): void {
   mcp.registerTool(
     'browser_show',
     { description: 'Bring the agent tab to the front of the Browser panel for the user.' },
