@@ -4,12 +4,13 @@ export interface WebTabsApi {
   /** Opens an address in a page of its own, unseen; gives its number. Only web addresses and previews open. */
   open(url: string): Promise<number>;
   /** Shows one of this window's pages at a place in CSS pixels and parks the others; null parks them all. */
-  attach(id: number | null, bounds: WebTabBounds | null): void;
+  attach(id: number | null, bounds: TabBounds | null): void;
   act(id: number, action: WebTabAction): Promise<void>;
   onEvent(listener: (event: WebTabEvent) => void): () => void;
 }
 
-export interface WebTabBounds {
+/** Where a window's page leaves room for one, in CSS pixels. */
+export interface TabBounds {
   readonly x: number;
   readonly y: number;
   readonly width: number;

@@ -1,29 +1,15 @@
 /** The page that a task's agent browses with, as a window shows it, and what the user does with it. */
+import type { WebTabAction, WebTabState } from '../../shared/web-tabs.ts';
 
-export interface AgentTabState {
+export interface AgentTabState extends WebTabState {
   readonly chatId: string;
-  readonly url: string;
-  readonly title: string;
-  readonly loading: boolean;
-  readonly canGoBack: boolean;
-  readonly canGoForward: boolean;
 }
 
 export type AgentTabEvent =
   | { readonly type: 'updated'; readonly tab: AgentTabState }
   | { readonly type: 'closed'; readonly chatId: string };
 
-export type AgentTabAction =
-  | { readonly kind: 'navigate'; readonly url: string }
-  | { readonly kind: 'back' | 'forward' | 'reload' | 'stop' | 'close' };
-
-/** Where a window's page leaves room for it, in CSS pixels. */
-export interface TabBounds {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
+export type AgentTabAction = WebTabAction;
 
 /** A page that the agent opened for a chat, or one of the user's own, by its number. */
 export type AnnotationTarget =

@@ -2,7 +2,7 @@
 import { isGuestAddress, mayGuestNavigate } from '../../domain/browser/guest-addresses.ts';
 import { IPC } from '../../shared/ipc.ts';
 import { messageOf } from '../../shared/unknown-values.ts';
-import type { WebTabAction, WebTabBounds, WebTabEvent } from '../../shared/web-tabs.ts';
+import type { TabBounds, WebTabAction, WebTabEvent } from '../../shared/web-tabs.ts';
 import type { GuestPage, GuestPageEvent, GuestPartition } from '../../shell/guest-pages.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { PAGE_SCROLLBAR_STYLE } from '../services/agent-browser/page-scrollbars.ts';
@@ -56,7 +56,7 @@ export class WebTabs {
     return page.id;
   }
 
-  attach(window: ShellWindow, id: number | null, bounds: WebTabBounds | null): void {
+  attach(window: ShellWindow, id: number | null, bounds: TabBounds | null): void {
     for (const page of this.#pagesOf(window)) {
       if (page.id === id && bounds) page.attach(window, bounds);
       else page.park();

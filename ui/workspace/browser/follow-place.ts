@@ -2,7 +2,7 @@
  * Keeps a page that the main process draws over an element of this one. It would lie over everything:
  * so it goes away while something of ours, such as a menu, covers its place.
  */
-import type { TabBounds } from '../../../src/domain/browser/agent-tab.ts';
+import type { TabBounds } from '../../../src/shared/web-tabs.ts';
 
 const OVERLAYS =
   '[aria-modal="true"], [role="dialog"], [role="menu"], [role="listbox"], .popover, .toast';

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { TabBounds } from '../../../src/domain/browser/agent-tab.ts';
+import type { TabBounds } from '../../../src/shared/web-tabs.ts';
 import { followPlace } from './follow-place.ts';
 import './placed-page.css';
 

@@ -1,9 +1,9 @@
+import type { TabBounds } from '../../../shared/web-tabs.ts';
 import type {
   AgentTabAction,
   AgentTabState,
   AnnotationFrame,
   AnnotationTarget,
-  TabBounds,
 } from '../../browser/agent-tab.ts';
 import type { ElementBox, PageElement } from '../../browser/page-elements.ts';
 

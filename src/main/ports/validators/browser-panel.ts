@@ -1,10 +1,7 @@
 /** The checks of where the Browser panel lies, and of what is done with its pages. */
 import { z } from 'zod';
-import type {
-  AgentTabAction,
-  AnnotationTarget,
-  TabBounds,
-} from '../../../domain/browser/agent-tab.ts';
+import type { AgentTabAction, AnnotationTarget } from '../../../domain/browser/agent-tab.ts';
+import type { TabBounds } from '../../../shared/web-tabs.ts';
 import { fail, folderId, formOf } from './ipc-validate.ts';
 
 const PAGE_EDGE = 20_000;

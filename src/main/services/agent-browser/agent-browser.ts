@@ -8,11 +8,11 @@ import type {
   AgentTabAction,
   AgentTabEvent,
   AgentTabState,
-  TabBounds,
 } from '../../../domain/browser/agent-tab.ts';
 import { isWebAddress } from '../../../domain/browser/guest-addresses.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
+import type { TabBounds } from '../../../shared/web-tabs.ts';
 import type { BrowsingShell, GuestPage } from '../../../shell/guest-pages.ts';
 import type { ShellWindow } from '../../../shell/shell.ts';
 import { log } from '../log/log.ts';
