@@ -1,6 +1,9 @@
 import { createServer, type IncomingMessage, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { setImmediate } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { expect, onTestFinished, test } from 'vitest';
 import { type RemoteFetchOptions, remoteFetch } from './remote-fetch.ts';
 
@@ -153,6 +156,26 @@ test('closing ends what is under way, and nothing is asked afterwards', async ()
   });
   await ends;
   await expect(transport(`${origin}/p/x`)).rejects.toThrow('remote-transport-closed');
+});
+
+test.each<[string, (url: string, init: RequestInit) => Parameters<typeof fetch>]>([
+  ['an address', (url, init) => [url, init]],
+  ['a request', (url, init) => [new Request(url, init)]],
+])('who asked with %s can cancel it also after memory was cleared', async (_, asking) => {
+  const arrived = Promise.withResolvers<void>();
+  const { origin, transport } = await serve(() => arrived.resolve());
+  const caller = new AbortController();
+  const answer = transport(...asking(`${origin}/p/x`, { signal: caller.signal }));
+  const ends = expect(answer).rejects.toMatchObject({ cause: { message: 'enough' } });
+  await arrived.promise;
+  setFlagsFromString('--expose-gc');
+  const clearMemory = runInNewContext('gc');
+  for (let turn = 0; turn < 3; turn += 1) {
+    await setImmediate();
+    clearMemory();
+  }
+  caller.abort(new Error('enough'));
+  await ends;
 });
 
 test('a request that is too large is never sent', async () => {

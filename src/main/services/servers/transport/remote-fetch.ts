@@ -62,6 +62,7 @@ export function remoteFetch(options: RemoteFetchOptions): RemoteTransport {
       pool,
       agent: agents[pool],
       signal,
+      heldForSignal: [input, request],
       repeatable: isRepeatable(request.method, url.pathname, body),
       port: options.loopbackPorts?.(url.hostname),
     });

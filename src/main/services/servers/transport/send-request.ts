@@ -30,6 +30,8 @@ export interface RemoteRequest {
   readonly pool: PoolName;
   readonly agent: Agent;
   readonly signal: AbortSignal;
+  /** The runtime passes a caller's cancellation on only while the `Request` that it came with lives. */
+  readonly heldForSignal: readonly unknown[];
   /** Whether it does no harm when the server gets it twice. */
   readonly repeatable: boolean;
   /** On this computer, in place of the host. */
