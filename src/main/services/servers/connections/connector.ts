@@ -136,7 +136,7 @@ export class Connector {
     }
     if (!isCurrent()) return;
     saved.patch(id, { status: 'connected', ...health, error: null });
-    if (kind === 'cloud') this.#renewInTime(id);
+    if (kind === 'cloud') this.#inBackground(this.#renewInTime(id));
     onConnected(saved.info(id));
   }
 

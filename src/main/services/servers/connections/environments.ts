@@ -28,7 +28,8 @@ const sentSchema = z.looseObject({
   sourceEnvironmentId: z.string().optional(),
   /** Missing in entries of earlier versions. */
   clonePurpose: clonePurposeSchema.optional(),
-  body: z.looseObject({ clonePurpose: clonePurposeSchema.optional().catch(undefined) }),
+  /** Taken as it is: an object schema would put its members into another order. */
+  body: z.custom<Readonly<Record<string, unknown>>>(isRecord),
 });
 
 export interface AllocationRequest {

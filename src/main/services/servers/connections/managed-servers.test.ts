@@ -142,6 +142,10 @@ test('who asks at the same time shares one environment, and only a stopped one i
   await expect(running).rejects.toThrow('remote-source-checkpoint-required');
   const missing = servers.allocate(id, 'p_2', 'c');
   await expect(missing).rejects.toThrow('remote-published-project-required');
+  await servers.stopEnvironment(id, environment.id, 1);
+  for (const _ of ['first', 'again']) await servers.allocate(id, 'p_1', 'd', environment.id);
+  const [first, again] = supervisor.requests.slice(1).map(request => JSON.stringify(request));
+  expect(again).toBe(first);
 });
 
 test('what reaches a generation of an environment ends with it', async () => {
