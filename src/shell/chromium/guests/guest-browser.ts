@@ -44,8 +44,9 @@ export class GuestBrowser {
     this.protocol = this.#process.connection.browser;
     this.scale = launch.scale;
     this.ended = this.#process.ended;
-    void this.ended.then(() => {
+    void this.ended.then(error => {
       this.#running = false;
+      for (const session of this.#sessions.values()) session.reject(error);
     });
     this.#followPages();
     this.#guardRequests();
@@ -108,6 +109,7 @@ export class GuestBrowser {
       });
     });
     this.protocol.on('Target.targetDestroyed', ({ targetId }) => {
+      this.#sessions.get(targetId)?.reject(new Error('the page has gone before it began'));
       this.#sessions.delete(targetId);
       this.#own.delete(targetId);
       this.#keepers.delete(targetId);

@@ -56,6 +56,8 @@ export class ChromiumGuestPage implements GuestPage {
   /** What the shell itself has to say in the page's journal. */
   readonly #notes = new Emitter<string>();
   readonly #gone = Promise.withResolvers<void>();
+  /** The browser outlives its pages, and would keep them for what they hear of it. */
+  #stops: readonly (() => void)[] = [];
   #devtools: DevToolsChannel | undefined;
   #view: GuestView | undefined;
   #state = EMPTY;
@@ -264,19 +266,21 @@ export class ChromiumGuestPage implements GuestPage {
     session.on('Page.navigatedWithinDocument', ({ url, ...frame }) => {
       if (isMain(frame)) this.#arrive(url);
     });
-    protocol.on('Target.targetInfoChanged', ({ targetInfo }) => {
-      if (targetInfo.targetId !== targetId) return;
-      // Without a title it is the address, and ours would mean nothing to anybody.
-      const { title } = targetInfo;
-      this.#change({ title: title.includes(addresses.frameDomain) ? '' : title });
-    });
-    protocol.on('Target.targetCrashed', ({ targetId: id }) => {
-      if (id === targetId) protocol.tell('Target.closeTarget', { targetId });
-    });
-    protocol.on('Target.targetDestroyed', ({ targetId: id }) => {
-      if (id === targetId) this.#onEnd();
-    });
-    void browser.ended.then(() => this.#onEnd());
+    this.#stops = [
+      protocol.on('Target.targetInfoChanged', ({ targetInfo }) => {
+        if (targetInfo.targetId !== targetId) return;
+        // Without a title it is the address, and ours would mean nothing to anybody.
+        const { title } = targetInfo;
+        this.#change({ title: title.includes(addresses.frameDomain) ? '' : title });
+      }),
+      protocol.on('Target.targetCrashed', ({ targetId: id }) => {
+        if (id === targetId) protocol.tell('Target.closeTarget', { targetId });
+      }),
+      protocol.on('Target.targetDestroyed', ({ targetId: id }) => {
+        if (id === targetId) this.#onEnd();
+      }),
+      protocol.on('Inspector.detached', () => this.#onEnd()),
+    ];
   }
 
   #arrive(address: string): void {
@@ -313,6 +317,7 @@ export class ChromiumGuestPage implements GuestPage {
     if (this.#closed) return;
     this.park();
     this.#closed = true;
+    for (const stop of this.#stops) stop();
     this.#loader.interrupt('the page has been closed');
     this.#gone.resolve();
     this.events.emit({ type: 'closed' });

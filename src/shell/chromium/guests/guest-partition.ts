@@ -56,7 +56,12 @@ export class ChromiumGuestPartition implements GuestPartition {
       dialogs: this.#maker.dialogs,
       schemes: Object.keys(this.#options.schemes),
     });
-    await page.begin();
+    try {
+      await page.begin();
+    } catch (error) {
+      void page.close();
+      throw error;
+    }
     return page;
   }
 
