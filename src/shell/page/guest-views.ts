@@ -101,10 +101,13 @@ class GuestView {
         this.#host.style.cursor = change.cursor;
         this.#host.title = change.tip;
         break;
-      case 'copied':
+      case 'copied': {
+        // Meanwhile the user may write elsewhere.
+        const hadFocus = document.activeElement === this.#host;
         copyContent(change.content);
-        this.#field.focus({ preventScroll: true });
+        if (hadFocus) this.#field.focus({ preventScroll: true });
         break;
+      }
       case 'menu':
         this.#openMenu(change.items);
         break;

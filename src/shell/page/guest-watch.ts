@@ -7,7 +7,10 @@ declare global {
   var guestPicked: (value: string) => void;
 }
 
-/** Goes to the guest as a text, so it holds all that it needs. */
+/**
+ * Goes to the guest as a text, so it holds all that it needs. Events that a page has made up itself
+ * copy and open nothing.
+ */
 export function watchGuest(): void {
   const PICKED = /^(date|time|datetime-local|month|week|color)$/;
   const TEXT_ROOM = 32;
@@ -34,6 +37,7 @@ export function watchGuest(): void {
 
   for (const type of ['copy', 'cut'] as const) {
     addEventListener(type, event => {
+      if (!event.isTrusted) return;
       const data = event.clipboardData;
       const content = event.defaultPrevented
         ? { text: data?.getData('text/plain') ?? '', html: data?.getData('text/html') ?? '' }
@@ -43,7 +47,7 @@ export function watchGuest(): void {
   }
 
   addEventListener('contextmenu', event => {
-    if (event.defaultPrevented) return;
+    if (event.defaultPrevented || !event.isTrusted) return;
     const target = targetOf(event);
     const field = textFieldOf(target);
     const editable = field
@@ -77,7 +81,7 @@ export function watchGuest(): void {
   addEventListener('click', event => {
     const target = targetOf(event);
     const select = target?.closest('select');
-    if (event.defaultPrevented) return;
+    if (event.defaultPrevented || !event.isTrusted) return;
     if (select && !isList(select) && !select.disabled) offer(select, event);
     if (!(target instanceof HTMLInputElement) || !PICKED.test(target.type)) return;
     const { right } = target.getBoundingClientRect();
@@ -90,7 +94,7 @@ export function watchGuest(): void {
     const target = targetOf(event);
     const opens =
       event.key === ' ' || event.key === 'Enter' || (event.altKey && /^Arrow/.test(event.key));
-    if (!opens || event.defaultPrevented) return;
+    if (!opens || event.defaultPrevented || !event.isTrusted) return;
     if (!(target instanceof HTMLSelectElement) || isList(target)) return;
     event.preventDefault();
     offer(target);

@@ -21,8 +21,8 @@ export interface ViewedPage {
 
 /** Letters keep their edges, and a picture takes a few milliseconds. */
 const PICTURES = { format: 'jpeg', quality: 92 } as const;
-/** What a page copies later, nobody has asked for. */
-const COPY_LIMIT_MS = 1000;
+/** What a page copies or opens later, nobody has asked for. */
+const ANSWER_LIMIT_MS = 5000;
 const PASTE = 'paste';
 
 export class GuestView {
@@ -71,12 +71,13 @@ export class GuestView {
   }
 
   hearNews(news: ShownNews): void {
-    const isWanted = Date.now() - this.#lastInput < COPY_LIMIT_MS;
+    const isWanted = Date.now() - this.#lastInput < ANSWER_LIMIT_MS;
+    if (news.type !== 'look' && !isWanted) return;
     if (news.type === 'menu') {
       void this.#textMenu.open(news.place).then(items => {
         if (items.length > 0) this.#change({ type: 'menu', items });
       });
-    } else if (news.type === 'look' || isWanted) this.#change(news);
+    } else this.#change(news);
   }
 
   close(): void {

@@ -117,6 +117,19 @@ test('what other programs copied can be pasted, and the other way round', async 
   await expect.poll(async () => (await copied()).stdout).toBe('Ёлка!');
 });
 
+test('a page that copies late leaves the focus where people write by then', async () => {
+  await clickText();
+  await xdotool('type', 'late');
+  await expect.poll(() => evaluate('text.value')).toBe('late');
+  await inWindow(window, `document.body.append(document.createElement('input'))`);
+  await inWindow(window, `document.body.lastElementChild.focus()`);
+  const copy = { expression: `text.select(); document.execCommand('copy')`, userGesture: true };
+  await page.devtools.send('Runtime.evaluate', copy);
+  const copied = () => run('xclip', ['-out', '-selection', 'clipboard', '-target', 'UTF8_STRING']);
+  await expect.poll(async () => (await copied()).stdout).toBe('late');
+  expect(await inWindow(window, 'document.activeElement.tagName')).toBe('INPUT');
+});
+
 test('a drop-down list opens and takes a choice', async () => {
   await click('list');
   await expect.poll(() => inWindow(window, 'document.hasFocus()')).toBe(true);
