@@ -1,11 +1,13 @@
 /** How long a page of the web lets people wait for what they type. */
 import { execFile } from 'node:child_process';
+import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { createClient, type XClient, type XDisplay } from 'x11';
 import { evaluate, PAGE, startShell, WINDOW } from '../../src/shell/chromium/fixtures/shell.ts';
 import { type Benchmark, type Sample, timeOf } from './benchmark.ts';
 
 const KEYS = 60;
+const LOOK_AGAIN_MS = 2;
 const Z_PIXMAP = 2;
 const ALL_PLANES = 0xffffffff;
 /** Each key changes what is seen. */
@@ -84,7 +86,8 @@ async function pixelIs(
   y: number,
   isRight: (colour: number) => boolean,
 ): Promise<void> {
-  while (!isRight(await pixel(display, x, y)));
+  // The shell shares this process: looking without a pause would keep it from its work.
+  while (!isRight(await pixel(display, x, y))) await pause(LOOK_AGAIN_MS);
 }
 
 function pixel({ client, screen }: XDisplay, x: number, y: number): Promise<number> {
