@@ -12,8 +12,9 @@ interface RunningProcess {
 }
 
 const KILL_AFTER_MS = 3000;
-const GIVE_UP_AFTER_MS = 6000;
 const LOOK_AGAIN_MS = 50;
+/** Counted in looks: on a busy computer each takes long, and so does the end of a process. */
+const FORCED_LOOKS = 60;
 const WINDOWS_TRIES = 2;
 const WINDOWS_TRY_MS = 15_000;
 const WINDOWS_HAS_NO_SUCH_PROCESS = 128;
@@ -35,7 +36,8 @@ async function endUnixTree(root: number, request: NodeJS.Signals): Promise<void>
   const start = Date.now();
   const asked = new Set<number>();
   let seemsGone = false;
-  while (Date.now() < start + GIVE_UP_AFTER_MS) {
+  let forced = 0;
+  while (forced < FORCED_LOOKS) {
     const tree = treeOf(root, asked, await runningProcesses());
     if (tree.size === 0) {
       if (seemsGone) return;
@@ -45,6 +47,7 @@ async function endUnixTree(root: number, request: NodeJS.Signals): Promise<void>
     }
     seemsGone = false;
     const force = Date.now() >= start + KILL_AFTER_MS;
+    if (force) forced += 1;
     for (const pid of tree) {
       if (force) signal(pid, 'SIGKILL');
       else if (!asked.has(pid)) signal(pid, request);
