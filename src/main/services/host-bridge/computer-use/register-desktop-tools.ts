@@ -13,7 +13,7 @@ import {
   type ScreenshotRequest,
   success,
 } from '../backends/host-backend.ts';
-import { splitChords } from '../backends/shared/key-chords.ts';
+import { NO_KEYS, splitChords } from '../backends/shared/key-chords.ts';
 import type { ActionArguments } from './describe-action.ts';
 import { describeWindows } from './describe-windows.ts';
 import {
@@ -136,6 +136,7 @@ export function registerDesktopTools(server: McpServer, context: GuardContext): 
 
   tool('key', async (args, signal) => {
     const chords = splitChords(args.keys);
+    if (chords.length === 0) return failed(NO_KEYS);
     const switching = chords.find(chord => switchingChord(chord, backend.platform));
     if (switching !== undefined) {
       return failed(

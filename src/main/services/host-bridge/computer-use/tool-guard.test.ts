@@ -62,6 +62,15 @@ test('keys stop when another application comes forward between them', async () =
   expect(backend.key.mock.calls).toEqual([[{ keys: 'ctrl+a' }]]);
 });
 
+test('a blank presses no key, and nobody is told that it did', async () => {
+  const { call, show } = await notedDesktop();
+  show(windowOf('editor', 1));
+  expect(await call('key', { keys: ' ' })).toMatchObject({
+    failed: true,
+    text: 'Не указаны клавиши',
+  });
+});
+
 test('the card tells what will happen, and a refusal comes back with the user’s words', async () => {
   const approve = vi.fn<DesktopOptions['approve']>(async () => ({ decision: 'deny', note: 'Нет' }));
   const { call, show } = await notedDesktop({ approve });

@@ -2,6 +2,7 @@
 import { failure } from '../host-backend.ts';
 import type { Validated } from './arguments.ts';
 
+export const NO_KEYS = 'Не указаны клавиши';
 const MAX_CHORDS = 32;
 const MAX_CHORD_KEYS = 6;
 
@@ -29,7 +30,7 @@ export function parseChords(
     }
     chords.push(codes);
   }
-  if (chords.length === 0) return failure('Не указаны клавиши');
+  if (chords.length === 0) return failure(NO_KEYS);
   if (chords.length > MAX_CHORDS) {
     return failure(`Слишком много сочетаний клавиш за один вызов (максимум ${MAX_CHORDS})`);
   }
