@@ -84,6 +84,19 @@ test('a server always asks the router with its own newest key', async () => {
   expect(second).not.toBe(first);
 });
 
+test('a server that never got its new key does not count as linked', async () => {
+  const { link, id, router, turn } = await serverToLink();
+  await link.linkRouter(id);
+  const first = await turn();
+  await link.unlinkRouter(id);
+  router.setModels([]);
+  await expect(link.linkRouter(id)).rejects.toThrow('remote-router-no-models');
+  router.setModels(STAND_IN_MODELS);
+  await expect(link.restoreRouter(id)).rejects.toThrow('remote-router-config-overridden');
+  expect(await link.refreshRouter(id)).toMatchObject({ status: 'linked' });
+  expect(await turn()).not.toBe(first);
+});
+
 test('a server is linked only for the account of this computer, and the user can say no', async () => {
   const { link, id, browser, router, connections } = await serverToLink();
   const authorize = browser.open;

@@ -3,7 +3,7 @@
  * What one server is asked for happens in order; whatever the user ends stops at its next wait.
  */
 import { join } from 'node:path';
-import type { RouterModel } from '../../../../domain/account/router-records.ts';
+import { isRouterKey, type RouterModel } from '../../../../domain/account/router-records.ts';
 import { modelUsableByAgent } from '../../../../domain/models/model-choice.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import type { RemoteRouterState } from '../../../../domain/servers/remote-connections.ts';
@@ -287,8 +287,14 @@ export class RemoteTarnLink implements RouterLink {
   }
 
   async #verified(operation: Operation, offer: RouterOffer): Promise<RemoteRouterState> {
-    const { id, engine } = operation;
+    const { id, signIn, engine } = operation;
     assertProvisioned(await this.#step(operation, engine.configOf('/')), offer);
+    const used = await this.#step(operation, engine.keyInUse());
+    // Another computer may have given the server its own key, which does as well.
+    const isRefused =
+      used !== signIn.key() &&
+      (!isRouterKey(used) || (await this.#step(operation, signIn.isRevoked(used))));
+    if (isRefused) throw new VerdalError(OVERRIDDEN);
     this.#offers.set(id, offer);
     return this.#publish(id, 'linked');
   }

@@ -16,6 +16,8 @@ const UNREADABLE = 'remote-router-config-unconfirmed';
 /** Waits for a call, and fails when the link was interrupted meanwhile. */
 export type Step = <T>(call: Promise<T>) => Promise<T>;
 
+class EngineRefusal extends Error {}
+
 export class ServerEngine {
   readonly #servers: Pick<RemoteConnections, 'clients'>;
   readonly #id: string;
@@ -44,7 +46,7 @@ export class ServerEngine {
   async provision(config: unknown, document: Provisioning, key: string, step: Step): Promise<void> {
     const surplus = surplusIn(config, document);
     const isNew = surplus !== null || !includesDefinition(config, document);
-    if (isNew || (await step(this.#keyInUse())) !== key) {
+    if (isNew || (await step(this.keyInUse())) !== key) {
       if (await step(this.#isBusy())) throw new VerdalError(SERVER_BUSY);
       await step(this.#setKey(key));
       if (surplus) await step(this.#ask('PATCH', '/global/config', UNCONFIRMED, surplus));
@@ -64,7 +66,7 @@ export class ServerEngine {
   }
 
   /** The engine reads its key when it begins to work in a directory, and then keeps to it. */
-  async #keyInUse(): Promise<unknown> {
+  async keyInUse(): Promise<unknown> {
     const told = await this.#ask('GET', pathIn('/config/providers', '/'), UNREADABLE);
     const providers = isRecord(told) && Array.isArray(told.providers) ? told.providers : [];
     return providers.find(provider => isRecord(provider) && provider.id === PROVIDER_ID)?.key;
@@ -77,9 +79,12 @@ export class ServerEngine {
     const sessions = Array.isArray(told) ? told.filter(isRecord) : [];
     for (const directory of new Set(sessions.map(session => session.directory))) {
       if (typeof directory !== 'string') continue;
-      // Where the engine can't work, nothing is at work.
       const call = this.#ask('GET', pathIn('/session/status', directory), UNREADABLE);
-      const status = await call.catch(() => null);
+      const status = await call.catch(error => {
+        // Where the engine can't work, nothing is at work. One that doesn't answer may be.
+        if (error.cause instanceof EngineRefusal) return null;
+        throw error;
+      });
       const states = isRecord(status) ? Object.values(status) : [];
       if (states.some(state => isRecord(state) && state.type !== 'idle')) return true;
     }
@@ -97,7 +102,9 @@ export class ServerEngine {
         }),
       });
       const text = await answer.text();
-      if (!answer.ok) throw new Error(`${method} ${path}: the engine answered ${answer.status}`);
+      if (!answer.ok) {
+        throw new EngineRefusal(`${method} ${path}: the engine answered ${answer.status}`);
+      }
       return parsed(text);
     } catch (error) {
       throw new VerdalError(failure, undefined, { cause: error });

@@ -55,9 +55,9 @@ export class ServerSignIn {
     this.auth.cancelSignIn({ preserveIssued: true });
   }
 
-  async isRevoked(): Promise<boolean> {
+  async isRevoked(key = this.key() ?? ''): Promise<boolean> {
     try {
-      return (await this.#client.key(this.key() ?? '')).disabled;
+      return (await this.#client.key(key)).disabled;
     } catch (error) {
       if (isRefusedKey(error)) return true;
       throw error;
