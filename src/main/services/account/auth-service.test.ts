@@ -168,6 +168,15 @@ test.each(['sign in again', 'sign out'] as const)(
   },
 );
 
+test('a stored key that others work with stays good when a new one takes its place', async () => {
+  const first = new SignInDevice(router);
+  await first.auth.signIn(router.url);
+  const next = new SignInDevice(router, { folder: first.folder, sharesKeys: true });
+  await next.auth.signIn(router.url);
+  await next.auth.close();
+  expect(await first.goodKeys()).toHaveLength(1);
+});
+
 test('a stored key that cannot be opened stays, and its content shows in no log', async () => {
   const device = new SignInDevice(router);
   const vault = { ...testVault(), decrypt: async () => 'tv_not-json-but-secret' };

@@ -39,6 +39,8 @@ export interface AuthServiceOptions {
   readonly clientId?: string;
   readonly log: (line: string) => void;
   readonly profile?: ProfileOfAccount;
+  /** Others work with the stored keys too: one that was passed over is left good. */
+  readonly sharesKeys?: boolean;
 }
 
 export interface ProfileOfAccount {
@@ -60,6 +62,8 @@ export class AuthService {
   #state: AuthState;
   #credential: DeviceCredential | undefined;
   #pending: BrowserSignIn | undefined;
+  /** The revision of the sign-in that the browser has yet to come back from. */
+  #asking: number | undefined;
   /** The stored key, while the keyring hasn't given it yet. */
   #loading: Promise<DeviceCredential | undefined> | undefined;
   /** The key that a fresh one is about to replace: its refusal is no news. */
@@ -124,6 +128,7 @@ export class AuthService {
   async signIn(routerUrl: string): Promise<AuthState> {
     if (this.#credential) throw new Error('already signed in');
     const revision = this.#takeOver();
+    this.#asking = revision;
     // The browser need not wait for what earlier attempts left.
     this.#followed(this.#revocation.revokeAbandoned());
     const browser = await this.#prepareBrowser(routerUrl);
@@ -131,6 +136,7 @@ export class AuthService {
       this.#assertCurrent(revision);
       const code = await this.#codeFrom(browser, routerUrl);
       this.#assertCurrent(revision);
+      this.#asking = undefined;
       await this.#followed(this.#exchange(routerUrl, code, browser.verifier, revision));
       return this.#state;
     } catch (error) {
@@ -148,7 +154,7 @@ export class AuthService {
 
   /** With `preserveIssued` a sign-in that has come back from the browser goes on. */
   cancelSignIn({ preserveIssued = false }: { readonly preserveIssued?: boolean } = {}): void {
-    if (preserveIssued && !this.#pending) return;
+    if (preserveIssued && this.#asking !== this.#revision) return;
     this.#revision += 1;
     this.#pending?.cancel();
     this.#pending = undefined;
@@ -308,7 +314,8 @@ export class AuthService {
   /** `use` runs at the moment from which the key is stored. */
   async #store(credential: DeviceCredential, revision: number, use: () => void): Promise<void> {
     // A key that the keyring gave too late to be taken up would stay good when its file goes.
-    const passedOver = this.#credential ? undefined : await this.#keyFile.load();
+    const isOwn = !this.#credential && !this.#options.sharesKeys;
+    const passedOver = isOwn ? await this.#keyFile.load() : undefined;
     await this.#keyFile.save(credential, () => this.#assertCurrent(revision), use);
     if (passedOver && passedOver.key !== credential.key) this.#revokeUnused(passedOver);
   }

@@ -344,6 +344,7 @@ export class RemoteTarnLink implements RouterLink {
       pagesOf: (address: string) => auth.pagesOf(address),
       deviceName: `Server ${connections.get(id).name}`,
       clientId: CLIENT_ID,
+      sharesKeys: true,
       log,
     };
     const signIn = new ServerSignIn(options, ({ kind }) => {
