@@ -74,7 +74,7 @@ export class Connector {
   /** Goes on trying while the server can't be reached. */
   async autoConnect(id: string): Promise<RemoteConnectionInfo> {
     const server = await this.connect(id);
-    if (server.error === 'remote-connection-failed') this.#retryLater(id);
+    if (server.error === 'remote-connection-failed') this.retryLater(id);
     if (server.status === 'connected') this.#stopRetry(id);
     return server;
   }
@@ -184,7 +184,8 @@ export class Connector {
     this.#renewals.set(id, setTimeout(() => this.#inBackground(this.connect(id)), wait).unref());
   }
 
-  #retryLater(id: string): void {
+  /** Nothing for a server that the user has switched off, or that is tried again anyway. */
+  retryLater(id: string): void {
     const { timer, attempts } = this.#retries.get(id) ?? { timer: undefined, attempts: 0 };
     if (timer || !this.#isWanted(id)) return;
     const wait = Math.min(RECONNECT_MAX_MS, RECONNECT_MS * 2 ** Math.min(attempts, 30));

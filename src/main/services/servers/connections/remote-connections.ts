@@ -251,6 +251,11 @@ export class RemoteConnections {
     return this.#connector.connect(id);
   }
 
+  /** Goes on trying to reach the server. */
+  retryLater(id: string): void {
+    this.#connector.retryLater(id);
+  }
+
   /** The server is wanted at later starts too. */
   connectByUser(id: string): Promise<RemoteConnectionInfo> {
     return this.#connector.connectByUser(id);

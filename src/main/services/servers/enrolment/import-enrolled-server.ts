@@ -1,4 +1,4 @@
-import { VerdalError } from '../../../../domain/ports/port-errors.ts';
+import { portErrorCode, VerdalError } from '../../../../domain/ports/port-errors.ts';
 import type {
   NameSource,
   RemoteConnectionInfo,
@@ -52,11 +52,16 @@ export async function importEnrolledServer(
     kind: 'opencode',
     ...managed,
   } as const;
-  const { id: connectionId } = known
-    ? await connections.replaceEnrolled(known, input, nameSourceOf(credential))
-    : await connections.add(input, nameSourceOf(credential));
+  // A new password ends the link: whatever stops us before it stands again, it is to be made up for.
+  const earlier = bindings.get(reference);
+  if (earlier?.ready) {
+    bindings.set(reference, { ...earlier, ready: false });
+    bindings.save();
+  }
+  const { id: connectionId, error } = await savedConnection();
   assertWanted();
   if (!isSaved(connectionId)) throw new VerdalError(IMPORT_CANCELLED);
+  if (error === 'remote-connection-failed') connections.retryLater(connectionId);
 
   for (const [other, binding] of bindings.forAccount(account)) {
     if (other === serverId || binding.ignored || binding.connectionId !== connectionId) continue;
@@ -76,6 +81,23 @@ export async function importEnrolledServer(
   bindings.set(reference, { ...binding, ready: true });
   bindings.save();
   return connections.get(connectionId);
+
+  async function savedConnection(): Promise<RemoteConnectionInfo> {
+    try {
+      return known
+        ? await connections.replaceEnrolled(known, input, nameSourceOf(credential))
+        : await connections.add(input, nameSourceOf(credential));
+    } catch (error) {
+      if (portErrorCode(error) !== 'unknown-remote-connection') throw error;
+      // The user removed it while it connected, when nothing told yet that it is the account's.
+      if (isWanted()) {
+        const connectionId = known ?? '';
+        bindings.set(reference, { connectionId, fingerprint: certificateSha256, ignored: true });
+        bindings.save();
+      }
+      throw new VerdalError(IMPORT_CANCELLED);
+    }
+  }
 
   function isSaved(id: string): boolean {
     return connections.list().some(server => server.id === id);
