@@ -140,16 +140,16 @@ export class SavedServers {
     const identities = new Map(this.#records.identities);
     const identity = identities.get(id);
     if (identity) identities.set(id, { ...identity, forgottenAt: Date.now() });
-    this.#store.atomic(() => {
+    const written = this.#store.atomic(() => {
       this.switchOff(id, false);
       const rows = this.#store.getSetting(CLEANUP, null);
       if (Array.isArray(rows)) {
         const others = rows.filter(row => !isRecord(row) || row.connectionId !== id);
         if (others.length < rows.length) this.#store.setSetting(CLEANUP, others);
       }
-      this.#write({ servers, identities });
+      return this.#write({ servers, identities });
     });
-    this.#show({ servers, identities });
+    this.#show({ servers, identities }, written);
   }
 
   /** Whether the user wants the server to stay disconnected. */
@@ -168,17 +168,18 @@ export class SavedServers {
 
   /** What couldn't be written doesn't count. */
   #commit(records: Records): void {
-    this.#store.atomic(() => this.#write(records));
-    this.#show(records);
+    const written = this.#store.atomic(() => this.#write(records));
+    this.#show(records, written);
   }
 
-  #show(records: Records): void {
+  #show(records: Records, written: string): void {
     this.#records = records;
+    this.#written = written;
     this.#changes.emit(this.list());
   }
 
   /** The status is left out, as nobody trusts it after a start: it changes often, the rest seldom. */
-  #write({ servers, identities }: Records): void {
+  #write({ servers, identities }: Records): string {
     const saved = [...servers.values()];
     const rows = saved.map(({ metadata, credential }) => ({
       metadata: { ...metadata, status: 'disconnected', error: null },
@@ -189,11 +190,11 @@ export class SavedServers {
     );
     const known = [...identities.values()];
     const text = JSON.stringify([rows, nameSources, known]);
-    if (text === this.#written) return;
+    if (text === this.#written) return text;
     this.#store.setSetting(IDENTITIES, known);
     this.#store.setSetting(SERVERS, rows);
     this.#store.setSetting(NAME_SOURCES, nameSources);
-    this.#written = text;
+    return text;
   }
 
   #earlierId(identity: ConnectionIdentity): string | undefined {
