@@ -140,11 +140,11 @@ export class ChromiumGuestPage implements GuestPage {
   }
 
   back(): void {
-    this.#travel(-1);
+    void this.#travel(-1);
   }
 
   forward(): void {
-    this.#travel(1);
+    void this.#travel(1);
   }
 
   reload(): void {
@@ -212,8 +212,9 @@ export class ChromiumGuestPage implements GuestPage {
   }
 
   async #travel(steps: number): Promise<void> {
-    const { currentIndex, entries } = await this.#session.send('Page.getNavigationHistory');
-    const entry = entries[currentIndex + steps];
+    // A page that is just closing has no history any more.
+    const history = await this.#session.send('Page.getNavigationHistory').catch(() => undefined);
+    const entry = history?.entries[history.currentIndex + steps];
     if (entry) this.#session.tell('Page.navigateToHistoryEntry', { entryId: entry.id });
   }
 
