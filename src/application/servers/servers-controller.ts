@@ -91,6 +91,11 @@ export class ServersController {
     return this.#port.projects(id);
   }
 
+  /** False when the user doesn't want it after all. */
+  removeProject(id: string, projectId: string): Promise<boolean> {
+    return this.#port.removeProject(id, projectId);
+  }
+
   environments(id: string): Promise<readonly RemoteEnvironment[]> {
     return this.#port.environments(id);
   }

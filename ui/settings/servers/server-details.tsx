@@ -5,6 +5,7 @@ import { useT } from '../../app/use-t.ts';
 import { Callout } from '../../kit/callout.tsx';
 import { RouterLinkCard } from './router-link-card.tsx';
 import { ServerEnvironments } from './server-environments.tsx';
+import { ServerProjects } from './server-projects.tsx';
 import { isConnectedDirectly } from './server-status.ts';
 import { ServerUpdate } from './server-update.tsx';
 import type { RouterLink } from './use-router-link.ts';
@@ -41,6 +42,7 @@ export function ServerDetails({ id, connection, account, router }: ServerDetails
       </dl>
       {error && <Callout tone="err">{errorMessageText(t, new Error(error))}</Callout>}
       {isDirect && <RouterLinkCard router={router} />}
+      {isDirect && router.status === 'linked' && <ServerProjects connectionId={connection.id} />}
       {status === 'connected' && !isDirect && <ServerEnvironments connectionId={connection.id} />}
     </div>
   );

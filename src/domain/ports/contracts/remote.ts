@@ -65,6 +65,8 @@ export interface RemoteContract {
   serverInfo(connectionId: string): RemoteServerInfo | null;
   models(connectionId: string, directory: string): readonly RemoteModelEntry[];
   projects(connectionId: string): readonly RemoteProjectEntry[];
+  /** Deletes its files on the server. False when the user doesn't want it after all. */
+  removeProject(connectionId: string, projectId: string): boolean;
   /** Where a new task runs on the server; a project that has a home there is worked on there. */
   defaultTarget(connectionId: string, projectPathOrId?: string): ExecutionTarget;
   environments(connectionId: string): readonly RemoteEnvironment[];

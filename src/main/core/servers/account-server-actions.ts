@@ -1,4 +1,4 @@
-/** What the user does with the servers of the account, and with the models of a server. */
+/** What the user does with the servers of the account, and with the models and projects of a server. */
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import type { CloudWorkspace } from '../../../domain/servers/account-servers.ts';
 import type {
@@ -37,6 +37,13 @@ export function accountServerActions({
     async unlinkRouter(id: string): Promise<RemoteRouterState> {
       const isWanted = await confirm('router', connections.get(id).name);
       return isWanted ? link.unlinkRouter(id) : link.routerState(id);
+    },
+
+    /** False when the user doesn't want it after all. */
+    async removeProject(id: string, projectId: string): Promise<boolean> {
+      if (!(await confirm('project', connections.get(id).name))) return false;
+      await connections.directControl(id, '/', 'projects.remove', { projectId });
+      return true;
     },
 
     async importServer(serverId: string): Promise<RemoteConnectionInfo> {

@@ -6,6 +6,7 @@ import { RemoteCloudService } from '../../services/servers/cloud/remote-cloud-se
 import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import { removeRemoteConnection } from '../../services/servers/connections/remove-connection.ts';
 import type { SavedServers } from '../../services/servers/connections/saved-servers.ts';
+import { ProjectFilesService } from '../../services/servers/projects/project-files-service.ts';
 import type { Profile } from '../open-profile.ts';
 import {
   type AccountServerActions,
@@ -39,6 +40,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     platform.packaged ? undefined : standInPort,
     saved,
   );
+  remoteConnections.setProjectFiles(new ProjectFilesService(remoteConnections));
   remoteConnections.subscribe(
     together(() => send({ port: 'remote', connections: remoteConnections.list() })),
   );

@@ -37,6 +37,7 @@ export const REMOTE_ARGUMENTS = {
   quoteCloud: [remote, transfer, micros, optional(micros), optional(transfer), optional(transfer)],
   approveCloudQuote: [transfer],
   projects: [remote],
+  removeProject: [remote, transfer],
   defaultTarget: [remote, optional(projectPathOrId)],
   environments: [remote],
   stopEnvironment: [remote, remote, generation],

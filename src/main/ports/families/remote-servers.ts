@@ -34,6 +34,7 @@ export function remoteServerMethods({
     'remote.quoteCloud': async (...wish) => (await connections()).quoteCloud(...wish),
     'remote.approveCloudQuote': async ref => (await connections()).approveCloudQuote(ref),
     'remote.projects': async id => (await connections()).projects(id),
+    'remote.removeProject': async (...which) => (await actions()).removeProject(...which),
     // No project of this computer has a home on a server yet.
     'remote.defaultTarget': async id => (await connections()).defaultTarget(id),
     'remote.environments': async id => (await connections()).environments(id),
