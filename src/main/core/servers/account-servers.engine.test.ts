@@ -26,8 +26,10 @@ test('a server of the account comes by itself, heals by itself, and stays away o
   });
   trust(await router.certificate());
   const { serverId, server } = await router.enrolServer();
+  const answers = [1];
   const { platform } = testPlatform({
     openExternal: async page => void (await router.authorize(page)),
+    messageBox: async () => answers.shift() ?? 0,
   });
 
   const first = await createCore(platform);
@@ -51,6 +53,14 @@ test('a server of the account comes by itself, heals by itself, and stays away o
     id,
     ...WORKING,
   });
+  // More than the server lists at once.
+  const [project] = await Promise.all(Array.from({ length: 65 }, () => server.addProject('Notes')));
+  const projects = () => second.dispatch('remote.projects', [id]);
+  expect(await projects()).toHaveLength(66);
+  expect(await second.dispatch('remote.removeProject', [id, project])).toBe(false);
+  expect(await projects()).toHaveLength(66);
+  expect(await second.dispatch('remote.removeProject', [id, project])).toBe(true);
+  expect(await projects()).toHaveLength(65);
   expect(await second.dispatch('remote.removeAccountServer', [serverId])).toBe(true);
   expect(await serversOf(second)).toEqual([]);
   expect(await second.dispatch('remote.accountServers', [])).toEqual([]);
