@@ -48,6 +48,7 @@ class GuestView {
   /** Has the focus for the guest: only a field gets texts from input methods and the clipboard. */
   readonly #field = document.createElement('textarea');
   readonly #root = this.#host.attachShadow({ mode: 'closed' });
+  #hasPicture = false;
   #pointer = { x: 0, y: 0 };
   #lastPress = { time: 0, x: 0, y: 0, button: -1, count: 0 };
   #closeMenu = () => {};
@@ -133,6 +134,7 @@ class GuestView {
         .getContext('2d', { alpha: false, desynchronized: true })
         ?.drawImage(picture, 0, 0);
       picture.close();
+      this.#hasPicture = true;
     } finally {
       this.#tell({ type: 'drawn' });
     }
@@ -140,6 +142,7 @@ class GuestView {
 
   /** What filled its place stays as it is until the page has its new size, and isn't stretched. */
   #keepPicture(): void {
+    if (!this.#hasPicture) return;
     const { width, height, clientWidth, clientHeight, style } = this.#canvas;
     const spare = [
       width / devicePixelRatio - clientWidth,
@@ -152,6 +155,7 @@ class GuestView {
   /** The page may be smaller than its place, and keeps its form there. */
   get #scale(): { readonly width: number; readonly height: number } {
     const { width, height, clientWidth, clientHeight } = this.#canvas;
+    if (!this.#hasPicture) return { width: clientWidth, height: clientHeight };
     const scale = Math.min(clientWidth / width, clientHeight / height);
     return { width: width * scale, height: height * scale };
   }

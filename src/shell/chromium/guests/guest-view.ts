@@ -31,7 +31,9 @@ export class GuestView {
   readonly #change: (change: GuestChange) => void;
   readonly #textMenu: TextMenu;
   readonly #stops: (() => void)[];
+  /** As its newest picture has it, and until there is one as it was asked to be. */
   #size = { width: 1, height: 1 };
+  #isPictured = false;
   #newest: string | undefined;
   #drawing = false;
   #moving = false;
@@ -58,6 +60,7 @@ export class GuestView {
       session.on('Page.screencastFrame', ({ data, sessionId, metadata }) => {
         // It would keep back what comes after a few that nobody took.
         session.tell('Page.screencastFrameAck', { sessionId });
+        this.#isPictured = true;
         this.#size = { width: metadata.deviceWidth, height: metadata.deviceHeight };
         this.#newest = data;
         this.#draw();
@@ -66,6 +69,7 @@ export class GuestView {
   }
 
   place(bounds: Rectangle): void {
+    if (!this.#isPictured) this.#size = { width: bounds.width, height: bounds.height };
     this.#change({ type: 'place', bounds });
     this.#page.session.tell('Page.startScreencast', PICTURES);
   }
