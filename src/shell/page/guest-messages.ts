@@ -16,6 +16,7 @@ export type GuestInput =
   | { readonly type: 'choose'; readonly entry: number }
   | { readonly type: 'picked'; readonly value: string };
 
+/** Its place is one in the page as the user sees it. */
 export interface GuestPointer {
   readonly type: 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel';
   readonly x: number;
@@ -44,10 +45,18 @@ export interface CopiedContent {
   readonly html: string;
 }
 
+export interface GuestPicture {
+  readonly type: 'frame';
+  readonly image: Uint8Array<ArrayBuffer>;
+  /** The page's size in it, in CSS pixels. */
+  readonly width: number;
+  readonly height: number;
+}
+
 /** What becomes of it in the window. */
 export type GuestChange =
   | { readonly type: 'place'; readonly bounds: Rectangle }
-  | { readonly type: 'frame'; readonly image: Uint8Array<ArrayBuffer> }
+  | GuestPicture
   | { readonly type: 'look'; readonly cursor: string; readonly tip: string }
   | { readonly type: 'copied'; readonly content: CopiedContent }
   | { readonly type: 'menu'; readonly items: readonly DrawnItem[] }

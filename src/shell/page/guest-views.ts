@@ -5,6 +5,7 @@ import type {
   GuestChange,
   GuestInput,
   GuestKey,
+  GuestPicture,
   GuestPointer,
   PickedField,
 } from './guest-messages.ts';
@@ -48,7 +49,8 @@ class GuestView {
   /** Has the focus for the guest: only a field gets texts from input methods and the clipboard. */
   readonly #field = document.createElement('textarea');
   readonly #root = this.#host.attachShadow({ mode: 'closed' });
-  #hasPicture = false;
+  /** The size that the page has in the picture which the user sees. */
+  #shown: { readonly width: number; readonly height: number } | undefined;
   #pointer = { x: 0, y: 0 };
   #lastPress = { time: 0, x: 0, y: 0, button: -1, count: 0 };
   #closeMenu = () => {};
@@ -96,7 +98,7 @@ class GuestView {
         break;
       }
       case 'frame':
-        this.#draw(change.image).catch(reportError);
+        this.#draw(change).catch(reportError);
         break;
       case 'look':
         this.#host.style.cursor = change.cursor;
@@ -122,7 +124,7 @@ class GuestView {
     this.#host.remove();
   }
 
-  async #draw(image: Uint8Array<ArrayBuffer>): Promise<void> {
+  async #draw({ image, ...size }: GuestPicture): Promise<void> {
     try {
       const picture = await createImageBitmap(new Blob([image]));
       const { width, height } = picture;
@@ -134,7 +136,7 @@ class GuestView {
         .getContext('2d', { alpha: false, desynchronized: true })
         ?.drawImage(picture, 0, 0);
       picture.close();
-      this.#hasPicture = true;
+      this.#shown = size;
     } finally {
       this.#tell({ type: 'drawn' });
     }
@@ -142,7 +144,7 @@ class GuestView {
 
   /** What filled its place stays as it is until the page has its new size, and isn't stretched. */
   #keepPicture(): void {
-    if (!this.#hasPicture) return;
+    if (!this.#shown) return;
     const { width, height, clientWidth, clientHeight, style } = this.#canvas;
     const spare = [
       width / devicePixelRatio - clientWidth,
@@ -155,7 +157,7 @@ class GuestView {
   /** The page may be smaller than its place, and keeps its form there. */
   get #scale(): { readonly width: number; readonly height: number } {
     const { width, height, clientWidth, clientHeight } = this.#canvas;
-    if (!this.#hasPicture) return { width: clientWidth, height: clientHeight };
+    if (!this.#shown) return { width: clientWidth, height: clientHeight };
     const scale = Math.min(clientWidth / width, clientHeight / height);
     return { width: width * scale, height: height * scale };
   }
@@ -207,12 +209,13 @@ class GuestView {
 
   #send(type: GuestPointer['type'], event: MouseEvent, more: Partial<GuestPointer> = {}): void {
     const { left, top } = this.#canvas.getBoundingClientRect();
-    const { width, height } = this.#scale;
+    const drawn = this.#scale;
+    const page = this.#shown ?? drawn;
     this.#pointer = { x: event.clientX, y: event.clientY };
     this.#tell({
       type,
-      x: (event.clientX - left) / width,
-      y: (event.clientY - top) / height,
+      x: ((event.clientX - left) / drawn.width) * page.width,
+      y: ((event.clientY - top) / drawn.height) * page.height,
       button: BUTTONS[event.button] ?? 'none',
       buttons: event.buttons,
       clickCount: 0,

@@ -2,6 +2,7 @@
 import type {
   GuestChange,
   GuestInput,
+  GuestPicture,
   GuestPointer,
   ShownNews,
 } from '../../page/guest-messages.ts';
@@ -31,10 +32,7 @@ export class GuestView {
   readonly #change: (change: GuestChange) => void;
   readonly #textMenu: TextMenu;
   readonly #stops: (() => void)[];
-  /** As its newest picture has it, and until there is one as it was asked to be. */
-  #size = { width: 1, height: 1 };
-  #isPictured = false;
-  #newest: string | undefined;
+  #newest: (Omit<GuestPicture, 'type' | 'image'> & { readonly data: string }) | undefined;
   #drawing = false;
   #moving = false;
   #nextMove: GuestPointer | undefined;
@@ -60,16 +58,13 @@ export class GuestView {
       session.on('Page.screencastFrame', ({ data, sessionId, metadata }) => {
         // It would keep back what comes after a few that nobody took.
         session.tell('Page.screencastFrameAck', { sessionId });
-        this.#isPictured = true;
-        this.#size = { width: metadata.deviceWidth, height: metadata.deviceHeight };
-        this.#newest = data;
+        this.#newest = { data, width: metadata.deviceWidth, height: metadata.deviceHeight };
         this.#draw();
       }),
     ];
   }
 
   place(bounds: Rectangle): void {
-    if (!this.#isPictured) this.#size = { width: bounds.width, height: bounds.height };
     this.#change({ type: 'place', bounds });
     this.#page.session.tell('Page.startScreencast', PICTURES);
   }
@@ -93,10 +88,10 @@ export class GuestView {
   /** One at a time: what came meanwhile is old by the time that the window can draw it. */
   #draw(): void {
     if (this.#drawing || this.#newest === undefined) return;
-    const image = new Uint8Array(Buffer.from(this.#newest, 'base64'));
+    const { data, ...size } = this.#newest;
     this.#newest = undefined;
     this.#drawing = true;
-    this.#change({ type: 'frame', image });
+    this.#change({ type: 'frame', image: new Uint8Array(Buffer.from(data, 'base64')), ...size });
   }
 
   #hear(input: GuestInput): void {
@@ -115,7 +110,7 @@ export class GuestView {
       case 'mouseReleased':
       case 'mouseWheel':
         this.#nextMove = undefined;
-        session.tell('Input.dispatchMouseEvent', this.#inPage(input));
+        session.tell('Input.dispatchMouseEvent', input);
         break;
       case 'keyDown':
       case 'rawKeyDown':
@@ -157,21 +152,15 @@ export class GuestView {
     if (this.#moving) return;
     this.#moving = true;
     while (this.#nextMove) {
-      const next = this.#inPage(this.#nextMove);
+      const next = withButton(this.#nextMove);
       this.#nextMove = undefined;
       await this.#page.session.send('Input.dispatchMouseEvent', next).catch(() => {});
     }
     this.#moving = false;
   }
+}
 
-  #inPage(pointer: GuestPointer): GuestPointer {
-    const { width, height } = this.#size;
-    const isDrag = pointer.type === 'mouseMoved' && pointer.buttons % 2 === 1;
-    return {
-      ...pointer,
-      x: pointer.x * width,
-      y: pointer.y * height,
-      button: isDrag ? 'left' : pointer.button,
-    };
-  }
+/** A move with the button held down is a drag. */
+function withButton(pointer: GuestPointer): GuestPointer {
+  return pointer.buttons % 2 === 1 ? { ...pointer, button: 'left' } : pointer;
 }
