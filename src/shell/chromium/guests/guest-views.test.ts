@@ -85,6 +85,18 @@ async function click(id: string, button = 1): Promise<void> {
   const centre = `(({ x, y, height }) => [x + 10, y + height / 2])(${id}.getBoundingClientRect())`;
   const [x, y] = (await evaluate(centre)) as [number, number];
   await xdotool('mousemove', '--sync', `${left + VIEW.x + x}`, `${top + VIEW.y + y}`);
+  // The window may not show the page there yet: the hand trembles until the page feels it.
+  let step = 1;
+  await expect
+    .poll(async () => {
+      step = -step;
+      await xdotool('mousemove_relative', '--sync', '--', String(step), '0');
+      const isFelt = await evaluate(`${id}.matches(':hover')`);
+      // A list that the keys of an earlier test have opened once more has the pointer to itself.
+      if (!isFelt) await xdotool('key', 'Escape');
+      return isFelt;
+    })
+    .toBe(true);
   await xdotool('click', String(button));
 }
 
