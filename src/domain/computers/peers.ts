@@ -1,4 +1,5 @@
 /** The user's other computers: which can be driven, and the keys of their chats and projects. */
+import { cutText } from '../../shared/plain-text.ts';
 import type { ChatRecord } from '../chats/chat-records.ts';
 import type { DecisionsSnapshot } from '../decisions/decisions.ts';
 import type { RemoteDevice } from './remote-control.ts';
@@ -43,6 +44,14 @@ export function peerComputers(
       const { chats, decisions, snapshotAt } = view;
       return [{ device, chats, decisions, snapshotAt }];
     });
+}
+
+const PROJECT_LABEL_MAX = 120;
+
+/** What a folder of any system is called; undefined where its path has no names, such as "/". */
+export function projectLabel(folder: string): string | undefined {
+  const name = folder.split(/[/\\]+/).findLast(segment => segment !== '');
+  return name && cutText(name, PROJECT_LABEL_MAX);
 }
 
 /** Names the chat of another computer in a notification. */

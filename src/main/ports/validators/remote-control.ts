@@ -1,7 +1,6 @@
 /** The checks of what is asked of another computer of the user. */
+import { PEER_DEVICE_ID_PATTERN } from '../../../domain/computers/devices.ts';
 import { choice, fail } from './ipc-validate.ts';
-
-export const PEER_DEVICE_ID_PATTERN = /^[a-z2-7]{26}$/;
 
 export function deviceId(value: unknown): string {
   return typeof value === 'string' && PEER_DEVICE_ID_PATTERN.test(value)
