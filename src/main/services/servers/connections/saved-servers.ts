@@ -13,6 +13,7 @@ import type { Listener } from '../../../../shared/emitter.ts';
 import { equal, isRecord, ownValue } from '../../../../shared/unknown-values.ts';
 import { ServiceEmitter } from '../../log/service-emitter.ts';
 import type { Store } from '../../store/store.ts';
+import { readStoredRows } from '../../store/stored-rows.ts';
 import {
   type ConnectionIdentity,
   identitySchema,
@@ -233,7 +234,7 @@ function infoOf({ metadata, nameSource }: SavedServer): RemoteConnectionInfo {
 }
 
 function readServers(store: Store) {
-  const rows = readRows(store, SERVERS, storedEntrySchema, SERVERS_MAX);
+  const rows = readStoredRows(store, SERVERS, storedEntrySchema, SERVERS_MAX);
   const nameSources = nameSourcesSchema.safeParse(store.getSetting(NAME_SOURCES, {})).data;
   const servers = new Map<string, SavedServer>();
   for (const { metadata, credential } of rows) {
@@ -252,23 +253,13 @@ function readIdentities(
   store: Store,
   servers: ReadonlyMap<string, SavedServer>,
 ): ReadonlyMap<string, ConnectionIdentity> {
-  const rows = readRows(store, IDENTITIES, identitySchema, IDENTITY_LIMIT);
+  const rows = readStoredRows(store, IDENTITIES, identitySchema, IDENTITY_LIMIT);
   return new Map(
     rows.map(row => {
       const forgottenAt = servers.has(row.id) ? null : (row.forgottenAt ?? Date.now());
       return [row.id, { ...row, forgottenAt }];
     }),
   );
-}
-
-/** Of a damaged list the good rows are used, and the whole is set aside. */
-function readRows<Row>(store: Store, key: string, row: z.ZodType<Row>, limit: number): Row[] {
-  const value = store.getSetting(key, []);
-  const whole = z.array(row).max(limit).safeParse(value);
-  if (whole.success) return whole.data;
-  store.setSetting(`${key}Quarantine`, value);
-  if (!Array.isArray(value)) return [];
-  return value.flatMap(entry => row.safeParse(entry).data ?? []);
 }
 
 /** The servers to which chats and projects of this computer belong, saved or not. */
