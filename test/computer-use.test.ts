@@ -5,7 +5,8 @@ import { DesktopProgram } from './support/desktop/desktop-program.ts';
 
 test('an agent writes into the user’s program once it may, sees nothing of this application, and stops at Escape', async () => {
   const answers: string[] = [];
-  const play = ({ messages, tools }: ModelRequest) => {
+  let openOther = async (): Promise<unknown> => undefined;
+  const play = async ({ messages, tools }: ModelRequest) => {
     if (tools.length === 0) return [{ say: 'Letter' }];
     const told = messages.filter(({ role }) => role === 'tool').map(({ text }) => text);
     answers.push(...told.slice(answers.length));
@@ -16,6 +17,8 @@ test('an agent writes into the user’s program once it may, sees nothing of thi
       { call: 'host_key', with: { keys: 'enter' } },
       { call: 'host_move', with: { x: 5, y: 5 } },
     ];
+    // The letter has closed; what the agent would touch next must not be this application.
+    if (told.length === 4) await openOther();
     return [steps[told.length] ?? { say: 'All done' }];
   };
   const { start, desktop } = await appOnDesktop(play);
@@ -31,6 +34,11 @@ test('an agent writes into the user’s program once it may, sees nothing of thi
     return { program, window };
   };
   const letter = await open('Letter');
+  let otherWindow = '';
+  openOther = async () => {
+    otherWindow = (await open('Other')).window;
+    await expect.poll(() => desktop.screen.focused()).toBe(otherWindow);
+  };
   await hands.click(/^Approvals:/);
   await hands.click(/^Always ask/);
   await hands.click({ css: '.composer textarea' });
@@ -49,10 +57,9 @@ test('an agent writes into the user’s program once it may, sees nothing of thi
   expect(answers[0]).toContain('access=Tarn itself, closed');
 
   await app.see('Перемещение курсора');
-  const other = await open('Other');
-  await expect.poll(() => desktop.screen.focused()).toBe(other.window);
+  expect(await desktop.screen.focused()).toBe(otherWindow);
   await hands.press('Escape');
   await app.see('You stopped the agent');
   // The key didn't reach the program in front.
-  expect(await desktop.screen.windows('Other')).toEqual([other.window]);
+  expect(await desktop.screen.windows('Other')).toEqual([otherWindow]);
 });

@@ -31,7 +31,7 @@ async function openSearch(
 test('a chat is found by its title and by what was said in it, and opened by the keyboard alone', async () => {
   const { page, options, state, calls } = await openSearch();
   await options().toEqual(['Plans', 'June']);
-  await page.keyboard.type('plan');
+  await page.keyboard.insertText('plan');
   await options().toEqual(['Plans', 'June\nin messages… a plan for June …']);
   await calls('agent.search').toEqual([['plan']]);
   for (const key of ['ArrowUp', 'ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
