@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { EMPTY_DECISIONS } from '../decisions/decisions.ts';
+import type { PeerView } from './peer-views.ts';
 import {
   assertPeerOutcome,
   parsePeerChatId,
@@ -38,7 +38,15 @@ test('only other computers that can be driven and have been seen are shown', () 
     self: false,
     ...fields,
   });
-  const view = { chats: [], decisions: EMPTY_DECISIONS, snapshotAt: 1 };
+  const view: PeerView = {
+    deviceId: 'shown',
+    chats: [],
+    decisions: [],
+    snapshotAt: 1,
+    level: 'drive',
+    desktopActions: false,
+    error: null,
+  };
   const devices = [
     device('this', { self: true }),
     device('web', { platform: 'web' }),

@@ -1,24 +1,10 @@
 /** The user's other computers: which can be driven, and the keys of their chats and projects. */
 import { cutText } from '../../shared/plain-text.ts';
-import type { ChatRecord } from '../chats/chat-records.ts';
-import type { DecisionsSnapshot } from '../decisions/decisions.ts';
+import type { PeerOutcome, PeerView } from './peer-views.ts';
 import type { RemoteDevice } from './remote-control.ts';
 
-/** What this computer knows of another one. */
-export interface PeerView {
-  readonly chats: readonly ChatRecord[];
-  readonly decisions: DecisionsSnapshot;
-  /** When it was read, in milliseconds since the epoch. */
-  readonly snapshotAt: number;
-}
-
-export interface PeerComputer extends PeerView {
+export interface PeerComputer extends Pick<PeerView, 'chats' | 'decisions' | 'snapshotAt'> {
   readonly device: RemoteDevice;
-}
-
-export interface PeerOutcome {
-  readonly state: 'pending' | 'done' | 'rejected' | 'unknown';
-  readonly error?: string;
 }
 
 export function isDeviceReachable({ presence }: Pick<RemoteDevice, 'presence'>): boolean {
@@ -80,7 +66,7 @@ export function parsePeerProjectPath(
 }
 
 /** Goes on only when the other computer did what it was asked. */
-export function assertPeerOutcome({ state, error }: PeerOutcome): void {
+export function assertPeerOutcome({ state, error }: Pick<PeerOutcome, 'state' | 'error'>): void {
   if (state !== 'done') throw new Error(error ?? `peers.outcome.${state}`);
 }
 
