@@ -33,13 +33,17 @@ export const transferManifestSchema = z
   });
 export type TransferManifest = z.infer<typeof transferManifestSchema>;
 
-/** The text whose SHA-256 names the manifest, whatever the order in which its files were found. */
-export function manifestText({ files }: Pick<TransferManifest, 'files'>): string {
+/** Two orders of the same files would make two manifests of them. */
+export function inManifestOrder(files: readonly TransferFile[]): TransferFile[] {
   const order = new Intl.Collator('en');
-  const sorted = files
+  return files
     .map(({ path, digest, bytes, executable }) => ({ path, digest, bytes, executable }))
     .sort((a, b) => order.compare(a.path, b.path));
-  return JSON.stringify({ version: 1, files: sorted });
+}
+
+/** The text whose SHA-256 names the manifest, whatever the order in which its files were found. */
+export function manifestText({ files }: Pick<TransferManifest, 'files'>): string {
+  return JSON.stringify({ version: 1, files: inManifestOrder(files) });
 }
 
 function isTransferPath(path: string): boolean {

@@ -40,7 +40,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     platform.packaged ? undefined : standInPort,
     saved,
   );
-  remoteConnections.setProjectFiles(new ProjectFilesService(remoteConnections));
+  remoteConnections.setProjectFiles(new ProjectFilesService(remoteConnections, store));
   remoteConnections.subscribe(
     together(() => send({ port: 'remote', connections: remoteConnections.list() })),
   );

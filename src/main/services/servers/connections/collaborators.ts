@@ -1,6 +1,7 @@
 /** What the connections need of the services that are built on them. */
 import type { RouterModel } from '../../../../domain/account/router-records.ts';
 import type { RemoteRouterState } from '../../../../domain/servers/remote-connections.ts';
+import type { ProjectLocation } from '../projects/project-records.ts';
 import type { CloudGrantContext } from './credential.ts';
 
 export const SERVER_BUSY = 'remote-router-server-busy';
@@ -25,13 +26,6 @@ export interface RouterLink {
   /** Fails with "remote-router-unlink-required" while it still holds a key for the server. */
   forgetConnection(connectionId: string): void;
   close(): void;
-}
-
-export interface ProjectLocation {
-  readonly projectId: string;
-  readonly directory: string;
-  readonly name: string;
-  readonly kind: 'workspace' | 'input';
 }
 
 export interface ProjectFiles {
