@@ -96,6 +96,6 @@ function agentPermission(
 }
 
 /** The engine has one permission for all tools that change files. */
-function permissionOf(tool: string): string {
+export function permissionOf(tool: string): string {
   return tool === 'write' || tool === 'patch' ? 'edit' : tool;
 }

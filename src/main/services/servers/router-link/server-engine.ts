@@ -4,19 +4,14 @@ import { isRecord } from '../../../../shared/unknown-values.ts';
 import { PROVIDER_ID } from '../../opencode/config/router-provider.ts';
 import { SERVER_BUSY } from '../connections/collaborators.ts';
 import type { RemoteConnections } from '../connections/remote-connections.ts';
+import { isServerAtWork } from '../connections/server-at-work.ts';
 import { includesDefinition, type Provisioning, surplusIn } from './provisioning.ts';
-
-/** Whatever is at work was written to within this time. */
-const RECENT_MS = 24 * 3_600_000;
-const SESSIONS_MAX = 1000;
 
 const UNCONFIRMED = 'remote-router-provisioning-unconfirmed';
 const UNREADABLE = 'remote-router-config-unconfirmed';
 
 /** Waits for a call, and fails when the link was interrupted meanwhile. */
 export type Step = <T>(call: Promise<T>) => Promise<T>;
-
-class EngineRefusal extends Error {}
 
 export class ServerEngine {
   readonly #servers: Pick<RemoteConnections, 'clients'>;
@@ -72,23 +67,12 @@ export class ServerEngine {
     return providers.find(provider => isRecord(provider) && provider.id === PROVIDER_ID)?.key;
   }
 
-  /** Each directory tells only of its own sessions. */
   async #isBusy(): Promise<boolean> {
-    const recent = `start=${Date.now() - RECENT_MS}&limit=${SESSIONS_MAX}`;
-    const told = await this.#ask('GET', `/experimental/session?${recent}`, UNREADABLE);
-    const sessions = Array.isArray(told) ? told.filter(isRecord) : [];
-    for (const directory of new Set(sessions.map(session => session.directory))) {
-      if (typeof directory !== 'string') continue;
-      const call = this.#ask('GET', pathIn('/session/status', directory), UNREADABLE);
-      const status = await call.catch(error => {
-        // Where the engine can't work, nothing is at work. One that doesn't answer may be.
-        if (error.cause instanceof EngineRefusal) return null;
-        throw error;
-      });
-      const states = isRecord(status) ? Object.values(status) : [];
-      if (states.some(state => isRecord(state) && state.type !== 'idle')) return true;
+    try {
+      return await isServerAtWork(await this.#servers.clients(this.#id, '/'));
+    } catch (error) {
+      throw new VerdalError(UNREADABLE, undefined, { cause: error });
     }
-    return false;
   }
 
   async #ask(method: string, path: string, failure: string, body?: object): Promise<unknown> {
@@ -103,7 +87,7 @@ export class ServerEngine {
       });
       const text = await answer.text();
       if (!answer.ok) {
-        throw new EngineRefusal(`${method} ${path}: the engine answered ${answer.status}`);
+        throw new Error(`${method} ${path}: the engine answered ${answer.status}`);
       }
       return parsed(text);
     } catch (error) {
