@@ -17,7 +17,12 @@ import { SERVER_USER } from '../server-kind.ts';
 import type { EngineModels } from './engine-models.ts';
 import type { Snapshots } from './snapshots.ts';
 
-const rowSchema = z.object({ requestId: z.string(), environment: environmentSchema });
+const rowSchema = z.object({
+  requestId: z.string(),
+  environment: environmentSchema,
+  /** Whose files and sessions it goes on with. */
+  sourceId: z.string().optional(),
+});
 type Row = z.infer<typeof rowSchema>;
 
 export interface Allocation {
@@ -90,9 +95,9 @@ export class Environments implements AsyncDisposable {
       directory: MANAGED_WORKSPACE_DIRECTORY,
       reason: null,
     };
-    this.#kept.value.rows.push({ requestId, environment });
+    this.#kept.value.rows.push({ requestId, environment, sourceId: source?.id });
     this.#kept.save();
-    this.#startPreparing(id, source?.id);
+    this.#startPreparing(id);
     return environment;
   }
 
@@ -134,20 +139,26 @@ export class Environments implements AsyncDisposable {
     if (status === 'queued' || status === 'preparing') this.#startPreparing(id);
   }
 
-  #startPreparing(id: string, sourceId?: string): void {
-    const work = this.#prepare(id, sourceId).finally(() => this.#preparing.delete(work));
+  #startPreparing(id: string): void {
+    const work = this.#prepare(id).finally(() => this.#preparing.delete(work));
     this.#preparing.add(work);
   }
 
   /** A continued environment has the files and the sessions of the earlier one. */
-  async #prepare(id: string, sourceId?: string): Promise<void> {
+  async #prepare(id: string): Promise<void> {
+    const { sourceId } = this.#row(id);
     this.#change(id, { status: 'preparing' });
     const folder = this.#folderOf(id);
     try {
       await rm(folder, { recursive: true, force: true });
-      if (sourceId) await cp(this.#folderOf(sourceId), folder, { recursive: true });
-      else
-        await this.#options.snapshots.writeTo(join(folder, 'workspace'), this.get(id).inputDigest);
+      if (sourceId === undefined) {
+        const { inputDigest } = this.get(id);
+        await this.#options.snapshots.writeTo(join(folder, 'workspace'), inputDigest);
+      } else {
+        // A link within the folder must not lead back into that of the source.
+        const copying = { recursive: true, verbatimSymlinks: true, preserveTimestamps: true };
+        await cp(this.#folderOf(sourceId), folder, copying);
+      }
       if (this.get(id).status === 'preparing') this.#change(id, { status: 'ready' });
     } catch (error) {
       this.#change(id, { status: 'quarantined', reason: messageOf(error).slice(0, 256) });

@@ -170,6 +170,11 @@ export class CloudControl {
     };
   }
 
+  /** The task that the request began may be begun by another one. */
+  releaseTask(requestId: string): void {
+    this.#ledger.release(requestId);
+  }
+
   forgetConnection(connectionId: string): void {
     this.#connections.advance(connectionId);
     for (const [ref, { scope }] of this.#quotes) {

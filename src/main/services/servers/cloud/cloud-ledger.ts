@@ -83,6 +83,13 @@ export class CloudLedger {
     this.#claims = claims;
   }
 
+  release(requestId: string): void {
+    const claims = new Map([...this.#claims].filter(([, claim]) => claim !== requestId));
+    if (claims.size === this.#claims.size) return;
+    this.#write(CLAIMS, claims);
+    this.#claims = claims;
+  }
+
   forgetConnection(id: string): void {
     const isOther = (connectionId: string | undefined) =>
       connectionId !== undefined && connectionId !== id;

@@ -426,6 +426,12 @@ export class RemoteConnections {
     this.#environments.completeAllocation(id, requestId);
   }
 
+  /** What came of the request has ended before a chat was bound to it: another may take its place. */
+  abandonAllocation(id: string, requestId: string): void {
+    this.#environments.completeAllocation(id, requestId);
+    this.#cloud.releaseTask(requestId);
+  }
+
   /** Takes folders of this computer to a managed server. */
   transferRemote(id: string): TransferRemote {
     return this.#transfers.to(id);

@@ -1,0 +1,133 @@
+/** Environments of managed servers that were asked for and have no chat yet. */
+import { randomBytes } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
+import { VerdalError } from '../../../../domain/ports/port-errors.ts';
+import type { RemoteEnvironment } from '../../../../domain/servers/environments.ts';
+import type { ExecutionTarget, TaskSettings } from '../../../../domain/tasks/task-settings.ts';
+import { executionTargetOf } from '../../../../domain/tasks/task-settings.ts';
+import type { CloudOptions } from '../../servers/cloud/cloud-control.ts';
+import type { RemoteClients } from '../../servers/connections/remote-clients.ts';
+import type { LifecycleServices } from './lifecycle-services.ts';
+
+const ENVIRONMENT_READY_WAIT_MS = 30_000;
+export const ENVIRONMENT_POLL_MS = 1000;
+
+export type RemoteTarget = Extract<ExecutionTarget, { kind: 'remote' }>;
+
+export function remoteTargetOf(settings: TaskSettings): RemoteTarget {
+  const target = executionTargetOf(settings);
+  if (target.kind === 'remote') return target;
+  throw new VerdalError('remote-target-required');
+}
+
+/** The engine that works in the directory: that of the environment, where there is one. */
+export function engineOf(
+  { connections }: Pick<LifecycleServices, 'connections'>,
+  { connectionId, directory }: Pick<RemoteTarget, 'connectionId' | 'directory'>,
+  environment: Pick<RemoteEnvironment, 'id' | 'generation'> | undefined,
+): Promise<RemoteClients> {
+  const { id, generation } = environment ?? {};
+  return connections.clients(connectionId, directory, id, generation);
+}
+
+/** By which a server knows a request that comes again. */
+export function newRequestId(prefix: 'create_' | 'resume_' | 'fork_'): string {
+  return prefix + randomBytes(16).toString('hex');
+}
+
+export function isWorking({ status }: RemoteEnvironment): boolean {
+  return status === 'ready' || status === 'running';
+}
+
+export function hasEnded({ status }: RemoteEnvironment): boolean {
+  return status === 'stopped' || status === 'stopping' || status === 'quarantined';
+}
+
+/** The record of a request for an environment, which outlives the application. */
+export interface EnvironmentRequest {
+  readonly connectionId: string;
+  current(): { readonly requestId: string; readonly environmentId: string | undefined };
+  allocate(requestId: string): Promise<RemoteEnvironment>;
+  /** The request has led to it. */
+  keep(environmentId: string): void;
+  /** Puts another request in its place. */
+  renew(): void;
+}
+
+/**
+ * What the server has made for the request, or makes now. No chat is bound to it yet: one that has
+ * ended meanwhile is of no use to anybody, and another is asked for.
+ */
+export async function requestedEnvironment(
+  { connections }: Pick<LifecycleServices, 'connections'>,
+  request: EnvironmentRequest,
+): Promise<RemoteEnvironment> {
+  const { connectionId } = request;
+  const found = await find();
+  if (!hasEnded(found)) return found;
+  connections.abandonAllocation(connectionId, request.current().requestId);
+  request.renew();
+  return find();
+
+  async function find(): Promise<RemoteEnvironment> {
+    const { requestId, environmentId } = request.current();
+    if (environmentId !== undefined) return connections.environment(connectionId, environmentId);
+    const environment = await request.allocate(requestId);
+    request.keep(environment.id);
+    return environment;
+  }
+}
+
+export interface WaitCodes {
+  readonly ended: string | ((environment: RemoteEnvironment) => string);
+  readonly late: string;
+}
+
+/** `read` also fails when nobody waits any more. */
+export async function untilWorking(
+  environment: RemoteEnvironment,
+  read: () => Promise<RemoteEnvironment>,
+  { ended, late }: WaitCodes,
+): Promise<RemoteEnvironment> {
+  const deadline = performance.now() + ENVIRONMENT_READY_WAIT_MS;
+  let current = environment;
+  while (!isWorking(current)) {
+    if (hasEnded(current)) {
+      throw new VerdalError(typeof ended === 'string' ? ended : ended(current));
+    }
+    if (performance.now() > deadline) throw new VerdalError(late);
+    await pause(ENVIRONMENT_POLL_MS);
+    current = await read();
+  }
+  return current;
+}
+
+/** It counts that the environment runs no more, also when only the answer was lost. */
+export async function endEnvironment(
+  connections: Pick<LifecycleServices['connections'], 'environment' | 'stopEnvironment'>,
+  connectionId: string,
+  { id, generation }: Pick<RemoteEnvironment, 'id' | 'generation'>,
+): Promise<void> {
+  try {
+    await connections.stopEnvironment(connectionId, id, generation);
+  } catch (error) {
+    const now = await connections.environment(connectionId, id).catch(() => null);
+    if (now?.status !== 'stopped' && now?.status !== 'stopping') throw error;
+  }
+}
+
+/** For the cloud, which works only within a budget; other servers take none. */
+export function cloudOptionsFor(
+  { connections }: Pick<LifecycleServices, 'connections'>,
+  settings: TaskSettings,
+  taskScopeId: () => string | undefined,
+): CloudOptions | undefined {
+  const target = remoteTargetOf(settings);
+  if (connections.get(target.connectionId).kind !== 'cloud') return undefined;
+  const scope = taskScopeId();
+  const { cloudBudgetMicros: taskMicros, cloudDailyBudgetMicros, preparedImageId } = target;
+  if (!taskMicros || scope === undefined) {
+    throw new VerdalError('remote-cloud-budget-review-required');
+  }
+  return { taskScopeId: scope, taskMicros, dailyMicros: cloudDailyBudgetMicros, preparedImageId };
+}
