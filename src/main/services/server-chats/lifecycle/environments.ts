@@ -7,11 +7,15 @@ import type { ExecutionTarget, TaskSettings } from '../../../../domain/tasks/tas
 import { executionTargetOf } from '../../../../domain/tasks/task-settings.ts';
 import type { CloudOptions } from '../../servers/cloud/cloud-control.ts';
 import type { RemoteClients } from '../../servers/connections/remote-clients.ts';
+import type { RemoteConnections } from '../../servers/connections/remote-connections.ts';
+import type { RemoteAgentJournal } from '../agent-journal.ts';
+import type { RemoteBinding } from '../journal-records.ts';
 import type { LifecycleServices } from './lifecycle-services.ts';
 
 const ENVIRONMENT_READY_WAIT_MS = 30_000;
 export const ENVIRONMENT_POLL_MS = 1000;
 
+type EnvironmentStops = Pick<RemoteConnections, 'environment' | 'stopEnvironment'>;
 export type RemoteTarget = Extract<ExecutionTarget, { kind: 'remote' }>;
 
 export function remoteTargetOf(settings: TaskSettings): RemoteTarget {
@@ -104,7 +108,7 @@ export async function untilWorking(
 
 /** It counts that the environment runs no more, also when only the answer was lost. */
 export async function endEnvironment(
-  connections: Pick<LifecycleServices['connections'], 'environment' | 'stopEnvironment'>,
+  connections: EnvironmentStops,
   connectionId: string,
   { id, generation }: Pick<RemoteEnvironment, 'id' | 'generation'>,
 ): Promise<void> {
@@ -114,6 +118,18 @@ export async function endEnvironment(
     const now = await connections.environment(connectionId, id).catch(() => null);
     if (now?.status !== 'stopped' && now?.status !== 'stopping') throw error;
   }
+}
+
+/** The copy that an unfinished resumption of the chat has made, if any. */
+export async function endResumeDestination(
+  { state, connections }: { state: RemoteAgentJournal; connections: EnvironmentStops },
+  { chatId, connectionId }: Pick<RemoteBinding, 'chatId' | 'connectionId'>,
+): Promise<void> {
+  const destinationId = state.resumeIntents.get(chatId)?.destinationId;
+  if (destinationId === undefined) return;
+  const destination = await connections.environment(connectionId, destinationId);
+  if (destination.status === 'stopped' || destination.status === 'stopping') return;
+  await endEnvironment(connections, connectionId, destination);
 }
 
 /** For the cloud, which works only within a budget; other servers take none. */

@@ -1,0 +1,62 @@
+/** Removes the session of a chat from its server, and the environment in which only it has worked. */
+import { VerdalError } from '../../../../domain/ports/port-errors.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
+import { isMissing, replyTo } from '../engine-answers.ts';
+import type { RemoteBinding } from '../journal-records.ts';
+import { endEnvironment, endResumeDestination } from '../lifecycle/environments.ts';
+import { SessionDeletedError } from '../lifecycle/resume-environment.ts';
+import type { DeletionServices } from './deletion-services.ts';
+
+/** Fails unless the server has confirmed everything. Done already, it is no failure. */
+export async function purgeOnServer(services: DeletionServices, chatId: string): Promise<void> {
+  const { authority, lifecycle, stopBound, outbox, connections, log } = services;
+  await followEnvironment(services, chatId);
+  try {
+    await lifecycle.resumeEnvironment(chatId);
+  } catch (error) {
+    if (!(error instanceof SessionDeletedError)) throw error;
+    // An earlier attempt got that far: only the copy that was made to find out is left.
+    await endResumeDestination(services, authority.binding(chatId));
+    return;
+  }
+  const { binding, client } = await authority.context(chatId);
+  await stopBound(chatId).catch(error =>
+    log(`remote: ${chatId}: not stopped before its deletion: ${messageOf(error)}`),
+  );
+  const { connectionId, environmentId, generation, sessionId: sessionID, directory } = binding;
+  if (environmentId !== null) await outbox.clear(chatId);
+  const reply = await replyTo(client.v2.session.delete({ sessionID, directory }));
+  if (reply.error !== undefined && !isMissing(reply)) {
+    throw new VerdalError('remote-delete-not-confirmed', undefined, { cause: reply.error });
+  }
+  if (environmentId !== null && !isShared(services, binding)) {
+    await endEnvironment(connections, connectionId, { id: environmentId, generation });
+  }
+  await endResumeDestination(services, binding).catch(error =>
+    log(`remote: ${chatId}: resumed environment not stopped on purge: ${messageOf(error)}`),
+  );
+}
+
+/** After a crash of the server the session is still there, in a generation that no chat works with. */
+async function followEnvironment(
+  { state, authority, connections }: DeletionServices,
+  chatId: string,
+): Promise<void> {
+  const binding = authority.binding(chatId);
+  const { connectionId, environmentId } = binding;
+  if (environmentId === null) return;
+  const { generation } = await connections.environment(connectionId, environmentId);
+  authority.assertCurrent(binding);
+  if (generation > binding.generation) {
+    state.bindChat(authority.chat(chatId), { ...binding, generation });
+  }
+}
+
+function isShared({ state }: DeletionServices, binding: RemoteBinding): boolean {
+  return [...state.bindings.values()].some(
+    ({ chatId, connectionId, environmentId }) =>
+      chatId !== binding.chatId &&
+      connectionId === binding.connectionId &&
+      environmentId === binding.environmentId,
+  );
+}
