@@ -3,12 +3,8 @@ import { isValidComputerName } from './devices.ts';
 import { isPeerMethod, levelAllows } from './peer-methods.ts';
 import { isPeerPortDurable, isPeerPortMethod, isPeerPortRead } from './peer-ports.ts';
 import { projectLabel } from './peers.ts';
-import {
-  DEFAULT_REMOTE_CONTROL_POLICY,
-  peerLevel,
-  policyPatchSchema,
-  policySchema,
-} from './policy.ts';
+import { DEFAULT_REMOTE_CONTROL_POLICY, peerLevel } from './policy.ts';
+import { policyPatchSchema, policySchema } from './policy-schema.ts';
 
 const DEVICE = 'a'.repeat(26);
 

@@ -34,6 +34,8 @@ test('only other computers that can be driven and have been seen are shown', () 
     name: id,
     platform: 'linux',
     presence: 'online',
+    presenceAt: 1,
+    addedAt: 1,
     hosting: true,
     self: false,
     ...fields,
