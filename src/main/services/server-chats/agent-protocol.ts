@@ -1,4 +1,4 @@
-/** What the engines of servers say about sessions, and how patiently we listen. */
+/** What the engines of servers say about sessions. */
 import { z } from 'zod';
 import { remoteIdSchema } from '../../../shared/remote-input-schema.ts';
 
@@ -18,10 +18,3 @@ export const sessionSchema = z.looseObject({
   time: z.looseObject({ created: z.number().min(0), updated: z.number().min(0) }),
 });
 export type ServerSession = z.infer<typeof sessionSchema>;
-
-const RECONNECT_BACKOFF_MS = [1000, 2000, 5000, 15_000] as const;
-
-/** How long to wait for a stream that has failed so many times in a row. */
-export function reconnectDelay(failures: number): number {
-  return RECONNECT_BACKOFF_MS[failures] ?? 15_000;
-}

@@ -1,6 +1,6 @@
+import { APP_NOTE } from '../../../../domain/agent/agent-notes.ts';
 import { isListed } from '../../../../domain/chats/chat-rules.ts';
 import type { AgentContext } from '../agent-context.ts';
-import { APP_NOTE } from '../prompt/agent-notes.ts';
 import type { AgentPrompt } from '../prompt/agent-prompt.ts';
 
 /** Tells an idle agent something without asking for an answer. False: it has to hear it otherwise. */

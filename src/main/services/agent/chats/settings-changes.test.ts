@@ -7,11 +7,11 @@ import { askingAgent, shell } from '../../../../../test/support/agent/asking-age
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../../test/support/test-platform.ts';
 import type { ReconfiguringPhase } from '../../../../domain/agent/agent-events.ts';
+import { RESTART_NOTE, SETTINGS_NOTE } from '../../../../domain/agent/agent-notes.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { createSettings } from '../../../core/settings/create-settings.ts';
 import { foldersMethods } from '../../../ports/families/folders.ts';
 import { FolderGrants } from '../../files/folder-grants.ts';
-import { RESTART_NOTE, SETTINGS_NOTE } from '../prompt/agent-notes.ts';
 
 /** Needs another environment than the one that runs. */
 const NO_LANGUAGE_SERVERS: Partial<TaskSettings> = {

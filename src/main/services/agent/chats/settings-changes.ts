@@ -3,13 +3,13 @@
  * the task pauses until the environment that it now needs is there.
  */
 import type { ReconfiguringPhase } from '../../../../domain/agent/agent-events.ts';
+import { RESTART_NOTE, SETTINGS_NOTE } from '../../../../domain/agent/agent-notes.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import { isBusy, isListed } from '../../../../domain/chats/chat-rules.ts';
 import { executionTargetOf, type TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentContext, StopMark } from '../agent-context.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';
 import { settingsKey, sharedPolicyKey } from '../environment/settings-keys.ts';
-import { RESTART_NOTE, SETTINGS_NOTE } from '../prompt/agent-notes.ts';
 import type { InChatOrder } from '../sessions/agent-sessions.ts';
 import type { AgentTurns } from '../turns/agent-turns.ts';
 import type { TurnServices } from '../turns/turn-services.ts';

@@ -8,8 +8,8 @@ import {
   toolInput,
   toolMetadata,
 } from '../../opencode/engine-records.ts';
+import { isSettingsMessage } from '../../opencode/feed/feed-turns.ts';
 import { toolStart, withFirstStart } from '../../opencode/mapping/tool-start.ts';
-import { isSettingsMessage } from '../feed/feed-turns.ts';
 import type { SessionState } from '../sessions/session-state.ts';
 import { subagentSlotKey } from '../subagents/subagent-slots.ts';
 import type { EventHandler, EventServices } from './event-handler.ts';

@@ -8,14 +8,14 @@ import type {
 } from '../../../../domain/chats/chat-records.ts';
 import { KeptResults } from '../../../../shared/kept-results.ts';
 import type { EngineAssistantMessage, EngineMessage } from '../../opencode/engine-records.ts';
+import { type FeedTurn, isSettingsMessage, turnsOf } from '../../opencode/feed/feed-turns.ts';
+import { copyKey } from '../../opencode/feed/merged-feed.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
 import { mapUserMessage } from '../../opencode/mapping/user-message.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { mappingContext } from '../chats/chat-folders.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';
 import type { SessionState } from '../sessions/session-state.ts';
-import { type FeedTurn, isSettingsMessage, turnsOf } from './feed-turns.ts';
-import { copyKey } from './merged-feed.ts';
 import { type EarlierTurn, turnFacts, turnMessage } from './turn-message.ts';
 
 export class FeedBuilder {

@@ -2,14 +2,14 @@
 import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import { isSame } from '../../../../shared/kept-results.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
+import { isSettingsMessage, turnsOf, turnWith } from '../../opencode/feed/feed-turns.ts';
+import { mergedFeed } from '../../opencode/feed/merged-feed.ts';
+import { RebuildSchedule } from '../../opencode/feed/rebuild-schedule.ts';
 import { StreamMessageWrites } from '../../store/stream-message-writes.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { SessionState } from '../sessions/session-state.ts';
 import { subagentRecord } from '../subagents/subagent-record.ts';
 import { FeedBuilder } from './feed-builder.ts';
-import { isSettingsMessage, turnsOf, turnWith } from './feed-turns.ts';
-import { mergedFeed } from './merged-feed.ts';
-import { RebuildSchedule } from './rebuild-schedule.ts';
 
 export class FeedPublisher {
   readonly #context: AgentContext;

@@ -3,14 +3,14 @@
 import { closeParts, isOpenRequest } from '../../../../domain/agent/interruption.ts';
 import type { AssistantMessage, TurnUsage } from '../../../../domain/chats/chat-records.ts';
 import type { PlanPart } from '../../../../domain/chats/message-parts.ts';
+import { withEarlierCards } from '../../opencode/feed/earlier-cards.ts';
+import { type FeedTurn, startOf } from '../../opencode/feed/feed-turns.ts';
 import { errorText, wasAborted } from '../../opencode/mapping/error-text.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
 import { mapTurn, planOfTurn } from '../../opencode/mapping/turn.ts';
 import type { TurnCard } from '../../opencode/mapping/turn-cards.ts';
 import type { SessionState } from '../sessions/session-state.ts';
 import { estimatedUsage, reportedUsage } from '../sessions/turn-usage.ts';
-import { withEarlierCards } from './earlier-cards.ts';
-import { type FeedTurn, startOf } from './feed-turns.ts';
 
 /** What is known of a turn from before this run of its session. */
 export interface EarlierTurn {

@@ -7,9 +7,9 @@ import {
   said,
 } from '../../../../../test/support/agent/followed-chat.ts';
 import { answer, question } from '../../../../../test/support/records/chat-records.ts';
+import { APP_NOTE, RESTART_NOTE, SETTINGS_NOTE } from '../../../../domain/agent/agent-notes.ts';
 import type { RelayUsage } from '../../../../domain/chats/chat-records.ts';
 import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
-import { APP_NOTE, RESTART_NOTE, SETTINGS_NOTE } from '../prompt/agent-notes.ts';
 
 const ABORTED = { name: 'MessageAbortedError', data: {} };
 const FAILED = { name: 'UnknownError', data: { message: 'broken' } };

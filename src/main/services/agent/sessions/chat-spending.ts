@@ -2,10 +2,10 @@
 
 import { type ChatSpend, chatSpend } from '../../../../domain/account/usage.ts';
 import type { RelayUsage } from '../../../../domain/chats/chat-records.ts';
+import { startOf, turnsOf } from '../../opencode/feed/feed-turns.ts';
 import type { AgentContext, ChatSession } from '../agent-context.ts';
 import { rootOf } from '../agent-context.ts';
 import type { FeedPublisher } from '../feed/feed-publisher.ts';
-import { startOf, turnsOf } from '../feed/feed-turns.ts';
 import type { SessionState } from './session-state.ts';
 import { SpendLedger } from './spend-ledger.ts';
 

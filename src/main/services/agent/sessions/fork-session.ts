@@ -1,8 +1,8 @@
 /** Forks the engine's session of a chat where the messages end that its copy has taken over. */
 import type { ChatForkOf, MessageRecord } from '../../../../domain/chats/chat-records.ts';
+import { isSettingsMessage, turnsOf } from '../../opencode/feed/feed-turns.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { RunningEnvironment } from '../environment/running-environment.ts';
-import { isSettingsMessage, turnsOf } from '../feed/feed-turns.ts';
 import { loadHistory, readHistory } from './engine-history.ts';
 import { keepPendingDelete } from './pending-deletes.ts';
 import { newSessionState } from './session-state.ts';

@@ -3,6 +3,7 @@
 import { toMillionth } from '../../../../domain/account/money.ts';
 import type { RelayUsage, TurnUsage } from '../../../../domain/chats/chat-records.ts';
 import type { EngineAssistantMessage } from '../../opencode/engine-records.ts';
+import { sdkTokenTotals } from '../../opencode/feed/token-totals.ts';
 import { routedUsage } from './routed-usage.ts';
 
 /** The router's reports of a stretch of time; null when there are none. */
@@ -24,15 +25,4 @@ export function estimatedUsage(answers: readonly EngineAssistantMessage[]): Turn
     cost: toMillionth(costs.reduce<number>((total, cost) => total + Number(cost), 0)),
     pending: tokens.inputTokens > 0 || tokens.outputTokens > 0,
   };
-}
-
-export function sdkTokenTotals(
-  answers: readonly Pick<EngineAssistantMessage, 'tokens'>[],
-): Pick<TurnUsage, 'inputTokens' | 'outputTokens'> {
-  let [inputTokens, outputTokens] = [0, 0];
-  for (const { tokens } of answers) {
-    inputTokens += tokens.input + tokens.cache.read;
-    outputTokens += tokens.output + tokens.reasoning;
-  }
-  return { inputTokens, outputTokens };
 }

@@ -1,7 +1,12 @@
 /** Finds the turns in a session's history: a message of the user's and all that answers it. */
-import type { EngineAssistantMessage, EngineUserMessage } from '../../opencode/engine-records.ts';
-import { APP_NOTE, isAgentNote, SETTINGS_NOTE } from '../prompt/agent-notes.ts';
-import type { SessionState } from '../sessions/session-state.ts';
+
+import { APP_NOTE, isAgentNote, SETTINGS_NOTE } from '../../../../domain/agent/agent-notes.ts';
+import type {
+  EngineAssistantMessage,
+  EngineMessage,
+  EnginePart,
+  EngineUserMessage,
+} from '../engine-records.ts';
 
 export interface FeedTurn {
   /** Null for answers that come before any message of the user's. */
@@ -11,11 +16,17 @@ export interface FeedTurn {
   readonly endedAt: number | null;
 }
 
-type History = Pick<SessionState, 'order' | 'messages' | 'parts'>;
+/** What an engine has told of a session. */
+export interface SessionHistory {
+  /** The ids of its messages. */
+  readonly order: readonly string[];
+  readonly messages: ReadonlyMap<string, EngineMessage>;
+  readonly parts: ReadonlyMap<string, readonly EnginePart[]>;
+}
 
 /** Whether the message is a note of the application's own to the agent, with that prefix if given. */
 export function isSettingsMessage(
-  { parts }: Pick<SessionState, 'parts'>,
+  { parts }: Pick<SessionHistory, 'parts'>,
   messageId: string,
   prefix?: string,
 ): boolean {
@@ -27,7 +38,7 @@ export function isSettingsMessage(
   );
 }
 
-export function turnsOf(history: History): readonly FeedTurn[] {
+export function turnsOf(history: SessionHistory): readonly FeedTurn[] {
   const turns: FeedTurn[] = [];
   let at = 0;
   while (at < history.order.length) {
@@ -39,7 +50,7 @@ export function turnsOf(history: History): readonly FeedTurn[] {
 }
 
 /** Looks at nothing but the turn itself: it is asked for with every word that arrives. */
-export function turnWith(history: History, messageId: string): FeedTurn | undefined {
+export function turnWith(history: SessionHistory, messageId: string): FeedTurn | undefined {
   const place = history.order.lastIndexOf(messageId);
   if (place < 0) return undefined;
   let start = place;
@@ -55,7 +66,7 @@ export function startOf({ user, answers }: FeedTurn): number {
 }
 
 function turnFrom(
-  history: History,
+  history: SessionHistory,
   start: number,
 ): { readonly turn: FeedTurn; readonly next: number } {
   let user: EngineUserMessage | null = null;
@@ -73,7 +84,7 @@ function turnFrom(
 }
 
 /** What the agent does after most notes still belongs to the turn in which they reached it. */
-function opensTurn(history: History, place: number): boolean {
+function opensTurn(history: SessionHistory, place: number): boolean {
   const message = messageAt(history, place);
   return (
     message?.role === 'user' &&
@@ -82,6 +93,6 @@ function opensTurn(history: History, place: number): boolean {
   );
 }
 
-function messageAt({ order, messages }: History, place: number) {
+function messageAt({ order, messages }: SessionHistory, place: number) {
   return messages.get(order[place] ?? '');
 }

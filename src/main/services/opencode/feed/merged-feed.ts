@@ -1,6 +1,6 @@
 /** Joins what a session tells with what is stored of the chat: the engine may know less of it. */
 import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
-import type { EngineMessage } from '../../opencode/engine-records.ts';
+import type { EngineMessage } from '../engine-records.ts';
 
 /**
  * Every stored message that `keeps` names stays where it stood, behind the one that preceded it: those
