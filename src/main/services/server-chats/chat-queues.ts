@@ -1,0 +1,145 @@
+/**
+ * The messages that wait for the agents of managed servers. Their queues are on the servers, which send
+ * the next message themselves, also while this computer is off.
+ */
+import { isListed } from '../../../domain/chats/chat-rules.ts';
+import { sendableMessage } from '../../../domain/chats/message-limits.ts';
+import type { MessageQueue, QueuedMessage } from '../../../domain/chats/message-queue.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
+import { Limiter } from '../../../shared/limiter.ts';
+import type { MessageFile } from '../chats/execution/agent-port.ts';
+import type { RemoteConnections } from '../servers/connections/remote-connections.ts';
+import type { RemoteAgentAuthority } from './agent-authority.ts';
+import type { RemoteAgentJournal } from './agent-journal.ts';
+import type { RemoteAgentLifecycle } from './lifecycle/remote-agent-lifecycle.ts';
+import type { OutboxPromptOptions } from './prompt/prompt-options.ts';
+import type { RemotePromptConfig } from './prompt/remote-prompt-config.ts';
+
+const QUEUE_REFRESH_CONCURRENCY = 4;
+
+/** What of a message that waits can be changed. */
+export interface QueuedChange {
+  readonly text?: string;
+  readonly agentParts?: OutboxPromptOptions['agentParts'] & object;
+  readonly held?: boolean;
+  readonly index?: number;
+  readonly sendNow?: true;
+}
+
+export interface QueueOutbox {
+  chatIds(): readonly string[];
+  /** As last read. */
+  all(): Readonly<Record<string, MessageQueue>>;
+  refresh(chatId: string): Promise<unknown>;
+  enqueue(
+    chatId: string,
+    text: string,
+    files: readonly MessageFile[],
+    modelId: string,
+    options: OutboxPromptOptions,
+  ): Promise<QueuedMessage>;
+  edit(chatId: string, messageId: string, change: QueuedChange): Promise<void>;
+  remove(chatId: string, messageId: string): Promise<string | undefined>;
+  undoRemoval(chatId: string, messageId: string, receipt: string): Promise<void>;
+  clear(chatId: string): Promise<void>;
+  pause(chatId: string, paused: boolean): Promise<void>;
+}
+
+export interface ChatQueueServices {
+  readonly state: Pick<RemoteAgentJournal, 'bindings'>;
+  readonly connections: Pick<RemoteConnections, 'get'>;
+  readonly authority: RemoteAgentAuthority;
+  readonly prompts: Pick<RemotePromptConfig, 'managed' | 'selectedModelId'>;
+  readonly lifecycle: Pick<RemoteAgentLifecycle, 'resumeEnvironment'>;
+  readonly observation: { watch(chatId: string): void };
+  readonly outbox: QueueOutbox;
+  closed(): boolean;
+  /** Runs when the earlier operations of the chat have ended. */
+  ordered<T>(chatId: string, operation: () => Promise<T>): Promise<T>;
+}
+
+export class ServerChatQueues {
+  readonly #services: ChatQueueServices;
+
+  constructor(services: ChatQueueServices) {
+    this.#services = services;
+  }
+
+  /** By chat. One whose server can't be asked keeps the queue that it was last seen with. */
+  async all(): Promise<Readonly<Record<string, MessageQueue>>> {
+    const { outbox, closed } = this.#services;
+    const readers = new Limiter(QUEUE_REFRESH_CONCURRENCY);
+    const read = async (chatId: string) => {
+      if (!closed() && this.#isReachable(chatId)) await outbox.refresh(chatId);
+    };
+    await Promise.allSettled(outbox.chatIds().map(chatId => readers.run(() => read(chatId))));
+    return outbox.all();
+  }
+
+  async enqueue(
+    chatId: string,
+    text: string,
+    files: readonly MessageFile[],
+  ): Promise<QueuedMessage> {
+    if (!sendableMessage(text, files.length)) throw new VerdalError('invalid-remote-message');
+    const { authority, lifecycle, observation, outbox, prompts, ordered } = this.#services;
+    const epoch = authority.epoch(chatId);
+    return ordered(chatId, async () => {
+      authority.assertEpoch(chatId, epoch);
+      this.#assertActive(chatId);
+      await lifecycle.resumeEnvironment(chatId);
+      authority.assertEpoch(chatId, epoch);
+      const modelId = prompts.selectedModelId(authority.chat(chatId).settings);
+      const options = await prompts.managed(chatId, text);
+      authority.assertEpoch(chatId, epoch);
+      const message = await outbox.enqueue(chatId, text, files, modelId, options);
+      observation.watch(chatId);
+      return message;
+    });
+  }
+
+  async edit(chatId: string, messageId: string, text: string): Promise<void> {
+    const { agentParts = [] } = await this.#services.prompts.managed(chatId, text);
+    await this.#services.outbox.edit(chatId, messageId, { text, agentParts });
+  }
+
+  hold(chatId: string, messageId: string, held: boolean): Promise<void> {
+    return this.#services.outbox.edit(chatId, messageId, { held });
+  }
+
+  /** Gives what brings the message back, for a while. */
+  remove(chatId: string, messageId: string): Promise<string | undefined> {
+    return this.#services.outbox.remove(chatId, messageId);
+  }
+
+  undoRemoval(chatId: string, messageId: string, receipt: string): Promise<void> {
+    return this.#services.outbox.undoRemoval(chatId, messageId, receipt);
+  }
+
+  move(chatId: string, messageId: string, index: number): Promise<void> {
+    return this.#services.outbox.edit(chatId, messageId, { index });
+  }
+
+  sendNow(chatId: string, messageId: string): Promise<void> {
+    return this.#services.outbox.edit(chatId, messageId, { sendNow: true });
+  }
+
+  clear(chatId: string): Promise<void> {
+    return this.#services.outbox.clear(chatId);
+  }
+
+  resume(chatId: string): Promise<void> {
+    return this.#services.outbox.pause(chatId, false);
+  }
+
+  #assertActive(chatId: string): void {
+    if (isListed(this.#services.authority.chat(chatId))) return;
+    throw new VerdalError('remote-chat-not-active');
+  }
+
+  #isReachable(chatId: string): boolean {
+    const { state, connections } = this.#services;
+    const binding = state.bindings.get(chatId);
+    return binding !== undefined && connections.get(binding.connectionId).status === 'connected';
+  }
+}
