@@ -79,6 +79,11 @@ export class Accounts {
     return this.#state.keys.find(record => record.digest === digest)?.id ?? null;
   }
 
+  /** Undefined once the key is revoked. */
+  emailOf(keyId: string): string | undefined {
+    return this.#state.keys.find(({ id }) => id === keyId)?.email;
+  }
+
   ownerOf(keyId: string): AccountUser {
     const { name, email } = this.#accountOfKey(this.#key(keyId));
     return { name, email };

@@ -5,9 +5,10 @@
  */
 import { once } from 'node:events';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, type IncomingMessage, type RequestListener } from 'node:http';
 import { type AddressInfo, createServer as createPort, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
+import type { Duplex } from 'node:stream';
 import { codeOf, tolerateMissing } from '../../src/shared/node/file-errors.ts';
 import { type Certificate, keptCertificate, makeCertificate } from '../certificate.ts';
 import { lastingPort } from '../lasting-port.ts';
@@ -22,6 +23,8 @@ export interface LoopbackPlace {
   readonly port?: number;
 }
 
+type UpgradeListener = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+
 export class LoopbackServer implements AsyncDisposable {
   readonly url: string;
   readonly secureUrl: string;
@@ -30,7 +33,10 @@ export class LoopbackServer implements AsyncDisposable {
   readonly #server: Server;
   readonly #sockets = new Set<Socket>();
   readonly #listener = Promise.withResolvers<RequestListener>();
-  readonly #plain = createServer((request, response) => void this.#answer(request, response));
+  readonly #upgrade = Promise.withResolvers<UpgradeListener>();
+  readonly #plain = this.#upgrading(
+    createServer((request, response) => void this.#answer(request, response)),
+  );
   #secure: Promise<Server> | undefined;
   #certificate: Promise<Certificate> | undefined;
 
@@ -60,6 +66,10 @@ export class LoopbackServer implements AsyncDisposable {
     this.#listener.resolve(listener);
   }
 
+  upgradeWith(listener: UpgradeListener): void {
+    this.#upgrade.resolve(listener);
+  }
+
   async [Symbol.asyncDispose](): Promise<void> {
     if (!this.#server.listening) return;
     const closed = once(this.#server, 'close');
@@ -82,12 +92,17 @@ export class LoopbackServer implements AsyncDisposable {
         import('node:https'),
         this.certificate(),
       ]);
-      return createSecure(
-        { cert, key },
-        (request, response) => void this.#answer(request, response),
+      return this.#upgrading(
+        createSecure({ cert, key }, (request, response) => void this.#answer(request, response)),
       );
     })();
     return this.#secure;
+  }
+
+  #upgrading(server: Server): Server {
+    return server.on('upgrade', async (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+      (await this.#upgrade.promise)(request, socket, head);
+    });
   }
 
   readonly #answer: RequestListener = async (request, response) => {

@@ -1,5 +1,6 @@
 /** Takes each request as far as its route, and turns every failure into an answer. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Duplex } from 'node:stream';
 import { TLSSocket } from 'node:tls';
 import { isLoopbackHostname } from '../../src/shared/loopback.ts';
 import { BodyAccumulator } from '../../src/shared/node/http-bodies.ts';
@@ -8,6 +9,7 @@ import { HttpFailure } from './http-failure.ts';
 import type { RouterState } from './router-state.ts';
 import { routeFor } from './routes.ts';
 
+const RELAY_PATH = '/app/v1/remote/relay';
 const BODY_LIMIT = 64 * 1024 * 1024;
 
 export async function handleRequest(
@@ -28,6 +30,21 @@ export async function handleRequest(
     await route({ state, url, request, body, response });
   } catch (error) {
     fail(response, error);
+  }
+}
+
+/** Only the relay of the account's computers speaks anything but HTTP. */
+export function handleUpgrade(
+  state: RouterState,
+  request: IncomingMessage,
+  socket: Duplex,
+  head: Buffer,
+): void {
+  try {
+    if (addressOf(request).pathname !== RELAY_PATH) throw new Error('no such path');
+    state.relay.accept(request, socket, head);
+  } catch {
+    socket.end('HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n');
   }
 }
 

@@ -2,6 +2,8 @@ import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:
 import type { AccountServers } from './account-servers.ts';
 import type { Accounts } from './accounts.ts';
 import type { Cloud } from './cloud.ts';
+import type { AccountDevices } from './computers/account-devices.ts';
+import type { DeviceRelay } from './computers/device-relay.ts';
 import type { DeviceSignIns } from './device-sign-in.ts';
 import type { ModelRecord } from './models.ts';
 import type { ModelServer } from './pass-on.ts';
@@ -23,6 +25,8 @@ export interface RouterState {
   readonly servers: AccountServers;
   readonly workspaces: Workspaces;
   readonly cloud: Cloud;
+  readonly devices: AccountDevices;
+  readonly relay: DeviceRelay;
   readonly signIns: DeviceSignIns;
   readonly troubles: Troubles;
   offer: () => Promise<readonly ModelRecord[]>;

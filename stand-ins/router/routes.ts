@@ -3,8 +3,9 @@ import type { RouterProtocol } from '../../src/domain/account/router-records.ts'
 import { writeJson } from '../../src/shared/node/http-bodies.ts';
 import { isRecord } from '../../src/shared/unknown-values.ts';
 import { tokensOf } from './answer-player.ts';
-import { keyIdOf } from './caller.ts';
+import { keyIdOf, userOf } from './caller.ts';
 import { complete } from './completions.ts';
+import { DEVICE_ROUTES } from './computers/device-routes.ts';
 import { HttpFailure } from './http-failure.ts';
 import { isTranscriptionModel } from './models.ts';
 import { PAGE_ROUTES } from './page-routes.ts';
@@ -33,7 +34,9 @@ const ROUTES: Readonly<Record<string, Route>> = {
     writeJson(exchange.response, 200, { data });
   },
   'DELETE /app/v1/key': exchange => {
+    const { email } = userOf(exchange);
     exchange.state.accounts.revoke(keyIdOf(exchange));
+    exchange.state.relay.endRevoked(email);
     exchange.response.writeHead(204).end();
   },
   'POST /app/v1/auth/device/exchange': exchange => {
@@ -60,16 +63,16 @@ const ROUTES: Readonly<Record<string, Route>> = {
     keyIdOf(exchange);
     return transcribe(exchange);
   },
+  ...DEVICE_ROUTES,
   ...SERVER_ROUTES,
   ...PAGE_ROUTES,
 };
 
-/** An id within the path is ":id" in the name of its route. */
+/** An id within the path is ":id" in the name of its route, and one of a device ":device". */
 export function routeFor(method: string, { pathname }: URL): Route | undefined {
-  const path = pathname.replace(
-    /(?<=\/)[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}(?=\/|$)/,
-    ':id',
-  );
+  const path = pathname
+    .replace(/(?<=\/)[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}(?=\/|$)/, ':id')
+    .replace(/(?<=\/)[a-z2-7]{26}$/, ':device');
   return ROUTES[`${method} ${path}`];
 }
 

@@ -9,6 +9,8 @@ import { AccountServers, type EnrolledServer } from './account-servers.ts';
 import { Accounts, type IssuedKey } from './accounts.ts';
 import { builtInAnswer } from './built-in-agent.ts';
 import { Cloud } from './cloud.ts';
+import { AccountDevices } from './computers/account-devices.ts';
+import { DeviceRelay } from './computers/device-relay.ts';
 import { DeviceSignIns } from './device-sign-in.ts';
 import {
   LOOPBACK,
@@ -18,7 +20,7 @@ import {
 } from './loopback-server.ts';
 import { isTranscriptionModel, type ModelRecord, STAND_IN_MODELS } from './models.ts';
 import { type ModelServer, modelsOf } from './pass-on.ts';
-import { handleRequest } from './requests.ts';
+import { handleRequest, handleUpgrade } from './requests.ts';
 import type { ReceivedRequest, RouterState } from './router-state.ts';
 import { type ModelScript, playerOf } from './script.ts';
 import { type Trouble, Troubles } from './troubles.ts';
@@ -60,8 +62,11 @@ export function serveStandInRouter(
     certificate: async () => (await server.certificate()).cert,
   });
   const workspaces = new Workspaces(options.folder, servers);
+  const devices = new AccountDevices(options.folder, accounts);
   const state: RouterState = {
     accounts,
+    devices,
+    relay: new DeviceRelay(devices),
     servers,
     workspaces,
     cloud: new Cloud({
@@ -80,6 +85,7 @@ export function serveStandInRouter(
     onRequest: options.onRequest ?? (() => {}),
   };
   server.answerWith((request, response) => void handleRequest(state, request, response));
+  server.upgradeWith((request, socket, head) => handleUpgrade(state, request, socket, head));
   servers
     .start()
     .then(() => workspaces.start())
@@ -128,9 +134,15 @@ export class StandInRouter implements AsyncDisposable {
     return this.#state.cloud;
   }
 
+  /** What the account's computers say to one another goes through it, and can be spoiled there. */
+  get relay(): DeviceRelay {
+    return this.#state.relay;
+  }
+
   /** From now on every key is refused with 401. */
   revokeKeys(): void {
     this.#state.accounts.revokeAll();
+    this.#state.relay.endRevoked();
   }
 
   /** Of every account. */

@@ -4,6 +4,7 @@
  */
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import type { RemoteConnectionInfo } from '../../../../domain/servers/remote-connections.ts';
+import { backoffMs } from '../../../../shared/backoff.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { log } from '../../log/log.ts';
 import { OPENCODE_VERSION } from '../../opencode/engine-version.ts';
@@ -188,7 +189,7 @@ export class Connector {
   retryLater(id: string): void {
     const { timer, attempts } = this.#retries.get(id) ?? { timer: undefined, attempts: 0 };
     if (timer || !this.#isWanted(id)) return;
-    const wait = Math.min(RECONNECT_MAX_MS, RECONNECT_MS * 2 ** Math.min(attempts, 30));
+    const wait = backoffMs(attempts, RECONNECT_MS, RECONNECT_MAX_MS);
     const again = () => {
       this.#retries.set(id, { timer: undefined, attempts: attempts + 1 });
       if (this.#isWanted(id) && this.#isIdle(id)) this.#inBackground(this.autoConnect(id));
