@@ -1,0 +1,93 @@
+/**
+ * Sums up a conversation, or takes it back and forward again with its files. In a project of a server
+ * that is connected directly other tasks may work too: there the server itself keeps them apart.
+ */
+import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
+import { VerdalError } from '../../../../domain/ports/port-errors.ts';
+import { serverModelFor } from '../../../../domain/servers/server-tasks.ts';
+import type { ServerChatContext } from '../agent-authority.ts';
+import { answered } from '../engine-answers.ts';
+import type { HistoryChange, TurnServices } from './turn-services.ts';
+
+export async function compact(services: TurnServices, chatId: string): Promise<void> {
+  const { authority, connections, refreshAfterMutation } = services;
+  services.assertIdle(chatId);
+  const context = await authority.context(chatId);
+  const { connectionId, directory, sessionId } = context.binding;
+  const models = await connections.models(connectionId, directory);
+  const model = serverModelFor(models, services.selectedModelId(context.chat.settings));
+  if (!model) throw new VerdalError('remote-model-unavailable');
+  assertUnchanged(services, context);
+  const { providerId, modelId } = model;
+  await change(services, context, { kind: 'compact', sessionId, providerId, modelId });
+  await refreshAfterMutation(chatId);
+}
+
+export async function revert(
+  services: TurnServices,
+  chatId: string,
+  messageId: string,
+): Promise<void> {
+  const { authority, patch, refreshAfterMutation } = services;
+  services.assertIdle(chatId);
+  const context = await authority.context(chatId);
+  assertRequest(await services.messages(chatId), messageId);
+  assertUnchanged(services, context);
+  const { sessionId } = context.binding;
+  await change(services, context, { kind: 'revert', sessionId, messageId });
+  patch(chatId, { revertedFrom: messageId });
+  await refreshAfterMutation(chatId);
+}
+
+export async function unrevert(services: TurnServices, chatId: string): Promise<void> {
+  const { authority, patch, refreshAfterMutation } = services;
+  services.assertIdle(chatId);
+  const context = await authority.context(chatId);
+  const { sessionId } = context.binding;
+  await change(services, context, { kind: 'unrevert', sessionId });
+  patch(chatId, { revertedFrom: null });
+  await refreshAfterMutation(chatId);
+}
+
+/** Fails unless the message is one of the user's. */
+export function assertRequest(feed: readonly MessageRecord[], messageId: string): void {
+  if (feed.some(({ id, role }) => id === messageId && role === 'user')) return;
+  throw new VerdalError('unknown-remote-message');
+}
+
+async function change(
+  { projectFiles }: TurnServices,
+  context: ServerChatContext,
+  wanted: HistoryChange,
+): Promise<void> {
+  const { connectionId, directory, environmentId } = context.binding;
+  if (environmentId !== null) return changeInEnvironment(context, wanted);
+  if (!projectFiles) throw new VerdalError('remote-project-mutations-unavailable');
+  await projectFiles.mutate(connectionId, directory, wanted);
+}
+
+async function changeInEnvironment(
+  { client, binding }: ServerChatContext,
+  wanted: HistoryChange,
+): Promise<void> {
+  const { session } = client.v2;
+  const place = { sessionID: binding.sessionId, directory: binding.directory };
+  const unknown = `remote-${wanted.kind}-outcome-unknown`;
+  if (wanted.kind === 'compact') {
+    const { providerId: providerID, modelId: modelID } = wanted;
+    await answered(session.summarize({ ...place, providerID, modelID }), unknown);
+  } else if (wanted.kind === 'unrevert') {
+    await answered(session.unrevert(place), unknown);
+  } else {
+    const { messageId: messageID } = wanted;
+    const reverted = await answered(session.revert({ ...place, messageID }), unknown);
+    // The engine says yes to a message that it doesn't know, and does nothing.
+    if (reverted.revert?.messageID !== messageID) throw new VerdalError('unknown-remote-message');
+  }
+}
+
+/** A message may have gone out while this waited. */
+function assertUnchanged(services: TurnServices, { chat, binding }: ServerChatContext): void {
+  services.authority.assertCurrent(binding);
+  services.assertIdle(chat.id);
+}
