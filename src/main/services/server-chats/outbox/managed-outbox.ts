@@ -85,19 +85,19 @@ export class ManagedOutbox {
   }
 
   /** The chats whose outbox has something to do. */
-  chatIds(): ReadonlySet<string> {
+  chatIds(): readonly string[] {
     const unresolved = [...this.#journal.envelopes.values()].filter(
       ({ chatId, connectionId, payload }) => {
         const binding = this.#boundTo(chatId);
         return binding?.connectionId === connectionId && binding.sessionId === payload.sessionId;
       },
     );
-    return new Set([...this.#journal.chats, ...unresolved.map(({ chatId }) => chatId)]);
+    return [...new Set([...this.#journal.chats, ...unresolved.map(({ chatId }) => chatId)])];
   }
 
   /** The queues as they were last read. */
-  all(): ReadonlyMap<string, MessageQueue> {
-    return new Map(this.#published);
+  all(): Readonly<Record<string, MessageQueue>> {
+    return Object.fromEntries(this.#published);
   }
 
   async refresh(chatId: string): Promise<MessageQueue> {
