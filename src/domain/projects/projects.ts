@@ -11,6 +11,13 @@ type Chat = Pick<ChatRecord, 'id' | 'folder' | 'settings'>;
 /** Null as long as the list could not be read: nothing can be said of any chat then. */
 type ChatList = readonly Chat[] | null;
 
+/** The key of a project that isn't only a folder. */
+const NAMED_PROJECT_ID = /^project_[a-f0-9]{32}$/;
+
+export function isNamedProjectId(value: unknown): value is string {
+  return typeof value === 'string' && NAMED_PROJECT_ID.test(value);
+}
+
 export function projectKey({ id, path }: Pick<StoredProject, 'id' | 'path'>): string {
   return id ?? path;
 }

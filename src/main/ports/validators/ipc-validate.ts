@@ -1,5 +1,6 @@
 /** The checks of what pages and controlling computers send. Their failures name the field. */
 import type { ZodType } from 'zod';
+import { isNamedProjectId } from '../../../domain/projects/projects.ts';
 import { networkDomain } from '../../../domain/sandbox/network-domain.ts';
 import { REASONING_EFFORTS, type ReasoningEffort } from '../../../domain/tasks/task-settings.ts';
 import { isIntegerWithin } from '../../../shared/unknown-values.ts';
@@ -11,7 +12,6 @@ export const MODEL_ID_MAX = 200;
 const HOST_PATH_MAX = 1024;
 const FOLDER_ID_PATTERN = /^[A-Za-z0-9_-]{1,64}$/;
 const UUID = /^[a-f0-9]{8}-(?:[a-f0-9]{4}-){3}[a-f0-9]{12}$/i;
-const NAMED_PROJECT_ID = /^project_[a-f0-9]{32}$/;
 
 /** A refused value; its message is the reason, which the caller may read. */
 export class IpcValidationError extends Error {
@@ -103,10 +103,6 @@ export function formOf<Value>(schema: ZodType<Value>, value: unknown, message: s
 /** A domain of an allowlist, in the form in which it is kept. */
 export function domainEntry(value: unknown): string {
   return networkDomain(str(value, 'domain', 253)) ?? fail('domain');
-}
-
-export function isNamedProjectId(value: unknown): value is string {
-  return typeof value === 'string' && NAMED_PROJECT_ID.test(value);
 }
 
 export function namedProjectId(value: unknown): string {

@@ -13,6 +13,7 @@ export function readStoredRows<Row>(
   const whole = z.array(row).max(limit).safeParse(value);
   if (whole.success) return whole.data;
   store.setSetting(`${key}Quarantine`, value);
-  if (!Array.isArray(value)) return [];
-  return value.flatMap(entry => row.safeParse(entry).data ?? []);
+  const good = Array.isArray(value) ? value.flatMap(entry => row.safeParse(entry).data ?? []) : [];
+  store.setSetting(key, good);
+  return good;
 }

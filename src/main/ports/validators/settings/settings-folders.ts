@@ -1,5 +1,6 @@
 /** The checks of the folders and projects in the settings document. */
 import { isAbsolute } from 'node:path';
+import { isNamedProjectId } from '../../../../domain/projects/projects.ts';
 import {
   APP_LIST_LIMITS,
   APP_MAP_LIMITS,
@@ -16,7 +17,6 @@ import {
   filledText,
   hostPath,
   id,
-  isNamedProjectId,
   isRecord,
   namedProjectId,
 } from '../ipc-validate.ts';

@@ -65,12 +65,10 @@ export class ProjectMutations {
   constructor(control: ProjectControl, store: Store) {
     this.#control = control;
     this.#store = store;
-    const stored = store.getSetting(SETTING, []);
-    const rows = readStoredRows(store, SETTING, intentSchema, INTENTS_MAX).slice(0, INTENTS_MAX);
+    const rows = readStoredRows(store, SETTING, intentSchema, INTENTS_MAX);
     this.#intents = new Map(
       rows.map(row => [directoryKey(row.connectionId, row.directory), row] as const),
     );
-    if (!Array.isArray(stored) || stored.length !== rows.length) this.#save();
   }
 
   async run(

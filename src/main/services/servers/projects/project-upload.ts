@@ -12,7 +12,7 @@ import {
   transferIdSchema,
   transferManifestSchema,
 } from '../../../../domain/servers/transfer-manifest.ts';
-import { Limiter } from '../../../../shared/limiter.ts';
+import { eachContent } from '../transfers/content-lanes.ts';
 import type { SnapshotSource } from '../transfers/snapshot-source.ts';
 import type { AskServer } from './project-control.ts';
 import {
@@ -25,12 +25,6 @@ import {
 
 const PAGE_BYTES_MAX = 90_000;
 const LABEL_MAX = 200;
-/** On a long line the answers take most of the time: others are sent meanwhile. */
-const FILES_AT_ONCE = 8;
-/** Whole contents are held in memory. */
-const LARGE_BYTES = 8 * 1024 ** 2;
-const LARGE_AT_ONCE = 2;
-
 export interface ProjectUploadOptions {
   /** The same one again resumes the upload. */
   readonly requestId: string;
@@ -157,29 +151,19 @@ async function sendContents(
   source: SnapshotSource,
 ): Promise<void> {
   const contents = new Map(files.map(file => [file.digest, file]));
-  const waiting = [...contents.values()].filter(({ bytes }) => bytes > 0).values();
-  const largeOnes = new Limiter(LARGE_AT_ONCE);
-  let isFailed = false;
-  // A later attempt must not meet requests of this one.
-  const askUnlessFailed: AskServer = (...request) => {
-    if (isFailed) throw new Error('another file of the upload has failed');
-    return ask(...request);
-  };
-  const sendNext = async () => {
-    for (const file of waiting) {
-      const send = () => sendContent(askUnlessFailed, uploadId, file, source);
-      await (file.bytes > LARGE_BYTES ? largeOnes.run(send) : send());
-    }
-  };
-  const failures: unknown[] = [];
-  const lanes = Array.from({ length: FILES_AT_ONCE }, () =>
-    sendNext().catch(error => {
-      isFailed = true;
-      failures.push(error);
-    }),
+  const present = [...contents.values()].filter(({ bytes }) => bytes > 0);
+  await eachContent(
+    present,
+    ({ bytes }) => bytes,
+    (file, stopped) => {
+      // A later attempt must not meet requests of this one.
+      const askUnlessStopped: AskServer = async (...request) => {
+        stopped.throwIfAborted();
+        return ask(...request);
+      };
+      return sendContent(askUnlessStopped, uploadId, file, source);
+    },
   );
-  await Promise.all(lanes);
-  if (isFailed) throw failures[0];
 }
 
 async function sendContent(

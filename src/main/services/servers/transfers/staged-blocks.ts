@@ -1,0 +1,67 @@
+/** Contents of copied folders, each once under its digest, until nobody needs them any more. */
+import { hash } from 'node:crypto';
+import { constants } from 'node:fs';
+import { mkdir, open, readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { VerdalError } from '../../../../domain/ports/port-errors.ts';
+import {
+  TRANSFER_BLOCK_BYTES_MAX,
+  transferDigestSchema,
+} from '../../../../domain/servers/transfer-manifest.ts';
+import { writeFileAtomic } from '../../../../shared/node/atomic-write.ts';
+import { codeOf, tolerateMissing } from '../../../../shared/node/file-errors.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
+import { READ_FLAGS, readSizedFile } from '../../files/guarded-open.ts';
+
+export class StagedBlocks {
+  readonly #folder: string;
+
+  constructor(folder: string) {
+    this.#folder = folder;
+  }
+
+  async write(digest: string, bytes: Uint8Array): Promise<void> {
+    const path = this.#pathOf(digest);
+    if (bytes.length > TRANSFER_BLOCK_BYTES_MAX || hash('sha256', bytes) !== digest) {
+      throw new VerdalError('invalid-transfer-block');
+    }
+    if (await this.#isWhole(digest)) return;
+    await mkdir(this.#folder, { recursive: true, mode: 0o700 });
+    await writeFileAtomic(path, bytes, { syncDirectory: false });
+  }
+
+  async read(digest: string): Promise<Uint8Array> {
+    await using file = await open(this.#pathOf(digest), READ_FLAGS | (constants.O_NOFOLLOW ?? 0));
+    const found = await file.stat();
+    if (!found.isFile() || found.size > TRANSFER_BLOCK_BYTES_MAX) {
+      throw new VerdalError('unsafe-transfer-block');
+    }
+    const bytes = await readSizedFile(file, found.size);
+    if (bytes && hash('sha256', bytes) === digest) return bytes;
+    throw new VerdalError('transfer-block-corrupt');
+  }
+
+  /** Removes all others, and what interrupted writes have left. */
+  async retain(live: ReadonlySet<string>): Promise<void> {
+    const names = (await readdir(this.#folder).catch(tolerateMissing)) ?? [];
+    for (const name of names.filter(name => !live.has(name))) {
+      await rm(join(this.#folder, name), { recursive: true, force: true, maxRetries: 3 }).catch(
+        () => {},
+      );
+    }
+  }
+
+  async #isWhole(digest: string): Promise<boolean> {
+    try {
+      await this.read(digest);
+      return true;
+    } catch (error) {
+      if (codeOf(error) === 'ENOENT' || messageOf(error) === 'transfer-block-corrupt') return false;
+      throw error;
+    }
+  }
+
+  #pathOf(digest: string): string {
+    return join(this.#folder, transferDigestSchema.parse(digest));
+  }
+}
