@@ -8,6 +8,7 @@ import { createGates } from '../ports/gates/create-gates.ts';
 import { closeGitWorker } from '../services/git-worker/git-worker.ts';
 import { log } from '../services/log/log.ts';
 import { MemoryService } from '../services/memory/memory-service.ts';
+import { ProjectHomes } from '../services/servers/projects/project-homes.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';
 import { createCompanions } from './agent/companions.ts';
 import { LocalAgent } from './agent/local-agent.ts';
@@ -49,7 +50,10 @@ export function createServices(profile: Profile) {
   lifetime.add({ name: 'sandbox', close: () => sandbox.stop() });
   sandbox.subscribe(state => send({ port: 'sandbox', state }));
 
-  const servers = new Servers(base);
+  const projectHomes = new ProjectHomes(store);
+  const projects = projectHomes.projectSettings(settings.doc.projects ?? []);
+  if (settings.doc.projects || projects.length > 0) settings.doc.projects = projects;
+  const servers = new Servers({ ...base, projectHomes });
   lifetime.add({ name: 'remote connections', close: () => servers.close() });
 
   const connectors = createConnectors({ ...base, agent: () => agent });
@@ -97,19 +101,25 @@ export function createServices(profile: Profile) {
   const updates = createUpdateService(base);
   lifetime.add({ name: 'updates', close: () => updates.dispose() });
 
-  // No project can live on a server yet.
-  const gates = createGates({ ...base, remoteProjects: { prepare: async task => task } });
+  const gates = createGates({ ...base, projectHomes });
   const { taskEvents, ...chats } = createChats({ ...base, agent, gates, notifications });
 
   const scheduler = createScheduler({ ...base, skills, gates, agent });
   lifetime.add({ name: 'scheduler', close: () => scheduler.stop() });
   hostServices.addTools(schedulesTools({ ...base, agent, scheduler }));
 
-  const saveSettings = createSettingsSaver({ settings, gates, hostServices, connectors });
+  const saveSettings = createSettingsSaver({
+    settings,
+    gates,
+    hostServices,
+    connectors,
+    projectHomes,
+  });
 
   return {
     ...base,
     servers,
+    projectHomes,
     sandbox,
     imageDownload,
     fixFirewall,

@@ -17,6 +17,8 @@ import type {
   RemoteRouterState,
 } from '../../servers/remote-connections.ts';
 import type { RemoteCapabilities, RemoteServerInfo } from '../../servers/server-features.ts';
+import type { TransferGrant } from '../../servers/transfer-grants.ts';
+import type { TaskSettings } from '../../tasks/task-settings.ts';
 
 export interface RemoteContract {
   list(): readonly RemoteConnectionInfo[];
@@ -69,12 +71,24 @@ export interface RemoteContract {
   removeProject(connectionId: string, projectId: string): boolean;
   /** Where a new task runs on the server; a project that has a home there is worked on there. */
   defaultTarget(connectionId: string, projectPathOrId?: string): ExecutionTarget;
+  /**
+   * The settings with which the task runs on its server. The project's folders are copied there, when
+   * the user agrees; the same request copies nothing twice.
+   */
+  prepareProject(settings: TaskSettings, requestId: string): TaskSettings;
   environments(connectionId: string): readonly RemoteEnvironment[];
   stopEnvironment(
     connectionId: string,
     environmentId: string,
     generation: number,
   ): RemoteEnvironment;
+
+  transfers(): readonly TransferGrant[];
+  /** Copies a folder that the user chooses; null when they choose none. */
+  prepareTransfer(connectionId: string, projectId: string): TransferGrant | null;
+  /** Brings the copy to its server. */
+  publishTransfer(grantId: string): TransferGrant;
+  revokeTransfer(grantId: string): void;
 
   /** The browser of the chat's agent, which may be on a server or on another computer. */
   browserView(chatId: string): RemoteBrowserView;

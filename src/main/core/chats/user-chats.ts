@@ -22,7 +22,7 @@ export async function createChat(
   requestId?: string,
 ): Promise<ChatRecord> {
   assertWorksHere(settings);
-  const fenced = await gates.fenceLocalTask(settings, 'local');
+  const fenced = await gates.fenceLocalTask(settings);
   const granted = await gates.grantedFolders(fenced, true);
   const service = await agent.load();
   // A request that comes again finds its chat, which the user has confirmed already.

@@ -44,7 +44,7 @@ export function createScheduler(services: SchedulerServices): SchedulerService {
 
   async function run(task: ScheduledTask, claim: (chatId: string) => void): Promise<string> {
     const agents = await agent.load();
-    const fenced = await gates.fenceLocalTask(task.settings, 'local-schedule');
+    const fenced = await gates.fenceLocalTask(task.settings);
     const settings = unattendedSettings(await gates.grantedFolders(fenced, false));
     if (closing()) throw new Error('application-closing');
     const { id } = agents.createScheduledChat(settings, task.name, claim);

@@ -15,6 +15,7 @@ export interface AccountServerActionsOptions extends Pick<Profile, 'platform' | 
   readonly connections: RemoteConnections;
   readonly accountServers: AccountServers;
   readonly removeConnection: (connectionId: string) => Promise<void>;
+  readonly forgetProject: (connectionId: string, projectId: string) => Promise<void>;
 }
 
 export type AccountServerActions = ReturnType<typeof accountServerActions>;
@@ -25,6 +26,7 @@ export function accountServerActions({
   connections,
   accountServers,
   removeConnection,
+  forgetProject,
 }: AccountServerActionsOptions) {
   const { link, bindings, identity, enrollment, recovery, sync } = accountServers;
   const { markWorkspace, connectionOf } = accountServers;
@@ -43,6 +45,7 @@ export function accountServerActions({
     async removeProject(id: string, projectId: string): Promise<boolean> {
       if (!(await confirm('project', connections.get(id).name))) return false;
       await connections.directControl(id, '/', 'projects.remove', { projectId });
+      await forgetProject(id, projectId);
       return true;
     },
 

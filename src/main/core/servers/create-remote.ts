@@ -18,11 +18,19 @@ import {
   type AccountServersOptions,
   createAccountServers,
 } from './create-account-servers.ts';
+import {
+  createRemoteProjects,
+  type RemoteProjectServices,
+  type RemoteProjectsOptions,
+} from './create-remote-projects.ts';
 import { standInPort } from './stand-in-port.ts';
 
-export interface RemoteOptions extends AccountServersOptions, Pick<Profile, 'send'> {}
+export interface RemoteOptions
+  extends AccountServersOptions,
+    RemoteProjectsOptions,
+    Pick<Profile, 'send'> {}
 
-export interface RemoteServices {
+export interface RemoteServices extends RemoteProjectServices {
   readonly remoteConnections: RemoteConnections;
   readonly accountServers: AccountServers;
   readonly accountServerActions: AccountServerActions;
@@ -40,7 +48,13 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     platform.packaged ? undefined : standInPort,
     saved,
   );
-  remoteConnections.setProjectFiles(new ProjectFilesService(remoteConnections, store));
+  const projectFiles = new ProjectFilesService(remoteConnections, store);
+  remoteConnections.setProjectFiles(projectFiles);
+  const projects = createRemoteProjects(options, {
+    remoteConnections,
+    projectFiles,
+    ownsDirectory: () => false,
+  });
   remoteConnections.subscribe(
     together(() => send({ port: 'remote', connections: remoteConnections.list() })),
   );
@@ -52,6 +66,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     readCatalog: () => cloudCatalog(platform),
   });
   return {
+    ...projects,
     remoteConnections,
     remoteCloud,
     accountServers,
@@ -60,10 +75,13 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       connections: remoteConnections,
       accountServers,
       removeConnection,
+      forgetProject: projects.forgetProject,
     }),
     removeConnection,
     async close() {
       sync.stop();
+      projects.remoteProjects.close();
+      projectFiles.close();
       remoteConnections.close();
       await link.close();
     },
@@ -76,7 +94,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       detach: async () => {
         if (kind === 'opencode') await link.detachConnection(id);
       },
-      cleanups: [],
+      cleanups: projects.cleanupsFor(id),
       remove: () => remoteConnections.remove(id),
     });
   }

@@ -6,10 +6,11 @@ import type {
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { Gates } from '../../ports/gates/gates.ts';
 import { appSettings } from '../../ports/validators/settings/settings-document.ts';
+import type { ProjectHomes } from '../../services/servers/projects/project-homes.ts';
 import type { HostServices } from '../host-services/host-services.ts';
 import { preserveLegacyTaskLists } from './legacy-task-lists.ts';
 import type { LiveSettings, SettingsService } from './settings-service.ts';
-import { expectProjectsWithinLimit, keepServerHomes } from './stored-projects.ts';
+import { expectProjectsWithinLimit } from './stored-projects.ts';
 import { withUnseenAgents } from './unseen-agents.ts';
 
 /** Work that a save leaves for later, when the settings are free for others again. */
@@ -38,6 +39,7 @@ interface SaverServices {
   readonly gates: Pick<Gates, 'defaultTaskFromSave'>;
   readonly hostServices: Pick<HostServices, 'repolicy'>;
   readonly connectors: { readonly fromSave: SaveSteps['connectors'] };
+  readonly projectHomes: Pick<ProjectHomes, 'projectSettings'>;
 }
 
 export function createSettingsSaver({
@@ -45,9 +47,10 @@ export function createSettingsSaver({
   gates,
   hostServices,
   connectors,
+  projectHomes,
 }: SaverServices): SaveSettings {
   return settingsSaver(settings, {
-    projects: saved => keepServerHomes(saved, settings.doc.projects),
+    projects: saved => projectHomes.projectSettings(saved),
     connectors: connectors.fromSave,
     defaultTask: gates.defaultTaskFromSave,
     networkDefaultsChanged: () => hostServices.repolicy(),

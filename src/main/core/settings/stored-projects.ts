@@ -16,17 +16,3 @@ export function expectProjectsWithinLimit(saved: Projects, stored: Projects = []
     saved.length > stored.length || !saved.every(project => known.has(projectKey(project)));
   if (grows) fail('project-limit');
 }
-
-/** Which server a project lives on is never a page's to say, nor to forget. */
-export function keepServerHomes(saved: Projects, stored: Projects = []): Projects {
-  const atServers = new Map(
-    stored.filter(({ remote }) => remote).map(project => [projectKey(project), project]),
-  );
-  const kept = saved.map(({ remote: _, ...project }) => {
-    const key = projectKey(project);
-    const remote = atServers.get(key)?.remote;
-    atServers.delete(key);
-    return remote ? { ...project, remote } : project;
-  });
-  return [...kept, ...atServers.values()];
-}

@@ -1,7 +1,7 @@
 import { remoteBrowserActionSchema } from '../../../domain/browser/remote-browser-schema.ts';
 import { type FamilyParsers, optional } from '../argument-parser.ts';
 import { pagePoint } from '../validators/browser-panel.ts';
-import { chatId } from '../validators/port-parsers.ts';
+import { chatId, requestId } from '../validators/port-parsers.ts';
 import {
   generation,
   micros,
@@ -12,6 +12,7 @@ import {
   transfer,
   workspaceId,
 } from '../validators/servers.ts';
+import { taskSettings } from '../validators/task-settings.ts';
 
 export const REMOTE_ARGUMENTS = {
   list: [],
@@ -39,6 +40,11 @@ export const REMOTE_ARGUMENTS = {
   projects: [remote],
   removeProject: [remote, transfer],
   defaultTarget: [remote, optional(projectPathOrId)],
+  prepareProject: [taskSettings, requestId],
+  transfers: [],
+  prepareTransfer: [remote, transfer],
+  publishTransfer: [transfer],
+  revokeTransfer: [transfer],
   environments: [remote],
   stopEnvironment: [remote, remote, generation],
   browserView: [chatId],

@@ -82,7 +82,7 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
         const granted = await gates.grantedFolders(settings, true);
         const chat = store.getChat(chatId);
         const allowed = gates.gateIsolation(granted, chat?.settings ?? null, operation.join(':'));
-        return gates.fenceLocalTask(allowed, 'local-existing-chat', chat?.folder);
+        return gates.fenceLocalTask(allowed, chat?.folder);
       });
     }),
 

@@ -2,8 +2,12 @@
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import type { RemoteBrowserMethods } from './remote-browser.ts';
+import type { RemoteProjectMethods } from './remote-projects.ts';
 
-type RemoteServerMethods = Omit<PortHandlers<'remote'>, keyof RemoteBrowserMethods>;
+type RemoteServerMethods = Omit<
+  PortHandlers<'remote'>,
+  keyof RemoteBrowserMethods | keyof RemoteProjectMethods
+>;
 
 export function remoteServerMethods({
   servers,
@@ -35,8 +39,6 @@ export function remoteServerMethods({
     'remote.approveCloudQuote': async ref => (await connections()).approveCloudQuote(ref),
     'remote.projects': async id => (await connections()).projects(id),
     'remote.removeProject': async (...which) => (await actions()).removeProject(...which),
-    // No project of this computer has a home on a server yet.
-    'remote.defaultTarget': async id => (await connections()).defaultTarget(id),
     'remote.environments': async id => (await connections()).environments(id),
     'remote.stopEnvironment': async (...which) => (await connections()).stopEnvironment(...which),
   };

@@ -2,10 +2,18 @@
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import { remoteBrowserMethods } from './remote-browser.ts';
+import { remoteProjectMethods } from './remote-projects.ts';
 import { remoteServerMethods } from './remote-servers.ts';
 
-type RemoteServices = Pick<PortContext, 'servers' | 'gates' | 'agentBrowser'>;
+type RemoteServices = Pick<
+  PortContext,
+  'servers' | 'projectHomes' | 'gates' | 'userData' | 'agentBrowser'
+>;
 
 export function remoteMethods(services: RemoteServices): PortHandlers<'remote'> {
-  return { ...remoteServerMethods(services), ...remoteBrowserMethods(services) };
+  return {
+    ...remoteServerMethods(services),
+    ...remoteProjectMethods(services),
+    ...remoteBrowserMethods(services),
+  };
 }

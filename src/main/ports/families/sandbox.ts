@@ -80,9 +80,8 @@ export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox
     'sandbox.fixFirewall': () => services.fixFirewall(),
 
     async 'sandbox.pickFolder'() {
-      const testFolder = testSwitch(platform, 'TARN_VERDAL_TEST_PICK_FOLDER');
-      const [folder] = testFolder ? [testFolder] : await platform.openDialog({ select: 'folders' });
-      if (folder === undefined) return null;
+      const folder = await gates.pickFolder();
+      if (folder === null) return null;
       const refusal = grants.add(folder);
       if (refusal === null) return folder;
       await gates.refusedFolder(refusal);

@@ -6,8 +6,8 @@ import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import { ConnectorList } from '../../core/connectors/connector-list.ts';
 import { createSettings } from '../../core/settings/create-settings.ts';
 import { settingsSaver } from '../../core/settings/settings-saver.ts';
-import { keepServerHomes } from '../../core/settings/stored-projects.ts';
 import { setLogConsole } from '../../services/log/log.ts';
+import { ProjectHomes } from '../../services/servers/projects/project-homes.ts';
 import { Store } from '../../services/store/store.ts';
 import { methodTable } from '../method-table.ts';
 import { PORT_ARGUMENTS } from '../port-arguments.ts';
@@ -127,16 +127,13 @@ test('what today’s rules refuse locks nobody out of the settings that hold it'
 });
 
 test('a profile full of projects can still be changed, but not by any amount of text', async () => {
-  const remote = { connectionId: 'server', projectId: 'p', directory: '/srv/p' };
-  const projects = Array.from({ length: 8000 }, (_, index) => ({
-    ...projectAt(`/project/${index}`),
-    remote,
-  }));
-  const profile = profileWith({ projects });
+  const paths = Array.from({ length: 8000 }, (_, index) => `/project/${index}`);
+  const projects = paths.map(path => ({ ...projectAt(path), remote: home }));
+  const profile = profileWith({ projects }, paths);
   const loaded = await profile.load();
   const changed = { theme: 'dark', chatProjects: { chat: '/project/1' } };
   await profile.save({ ...loaded, ...changed }, loaded);
-  const renamed = projects.with(1, { ...projectAt('/project/1'), name: 'First', remote });
+  const renamed = projects.with(1, { ...projectAt('/project/1'), name: 'First', remote: home });
   await profile.save({ ...loaded, projects: renamed }, loaded);
   expect(profile.stored()).toEqual({ ...changed, projects: renamed });
   const tooMuch = { ...loaded, theme: 'x'.repeat(512 * 1024) };
@@ -171,14 +168,14 @@ test('agents of which a page is not shown all outlive its changes of the others'
 });
 
 test('only the main process says on which server a project lives', async () => {
-  const home = { connectionId: 'server', projectId: 'p', directory: '/srv/p' };
   const away = { ...projectAt('/away'), remote: home };
-  const profile = profileWith({ projects: [away, projectAt('/here')] });
+  const profile = profileWith({ projects: [away, projectAt('/here')] }, ['/away']);
   const loaded = await profile.load();
   await profile.save({ ...loaded, theme: 'dark' }, loaded);
   expect(profile.stored().projects?.[0]).toEqual(away);
   await profile.save({ projects: [{ ...projectAt('/here'), remote: home }] });
-  expect(profile.stored().projects).toEqual([projectAt('/here'), away]);
+  const times = { createdAt: expect.any(Number), updatedAt: expect.any(Number) };
+  expect(profile.stored().projects).toEqual([projectAt('/here'), { ...away, ...times }]);
 });
 
 test('the automatic choice of a model is no change of the old default behind it', async () => {
@@ -215,9 +212,17 @@ function projectAt(path: string) {
   return { path, name: path, mode: 'rw', createdAt: 1, updatedAt: 2 };
 }
 
-/** The settings of a profile as its pages reach them. */
-function profileWith(document: object) {
+const home = { connectionId: 'server', projectId: 'p', directory: '/srv/p' };
+
+/** The settings of a profile as its pages reach them. The folders that are `away` live on a server. */
+function profileWith(document: object, away: readonly string[] = []) {
   const store = new Store(temporaryFolder());
+  const homes = away.map(path => ({
+    ...{ key: path, source: path, name: path },
+    ...{ home, requestId: 'upload', ready: true },
+  }));
+  store.setSetting('remoteProjectHomes', homes);
+  const projectHomes = new ProjectHomes(store);
   store.setSetting('settings', document);
   store.setSetting('taskDefaultsVersion', 6);
   const settings = createSettings(
@@ -227,7 +232,7 @@ function profileWith(document: object) {
   const networkDefaultsChanged = vi.fn();
   const connectors = new ConnectorList(settings, { async disconnect() {}, async dropTools() {} });
   const saveSettings = settingsSaver(settings, {
-    projects: saved => keepServerHomes(saved, settings.doc.projects),
+    projects: saved => projectHomes.projectSettings(saved),
     connectors: connectors.fromSave,
     defaultTask: async task => task,
     networkDefaultsChanged,

@@ -1,14 +1,15 @@
 /** Builds the checks that port families share. Nothing has changed when one of them refuses. */
-import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import { executionTargetOf } from '../../../domain/tasks/task-settings.ts';
 import { refusedFolderNotice } from '../../consents/refused-folder-notice.ts';
 import type { SettingsService } from '../../core/settings/settings-service.ts';
 import type { ShellPlatform } from '../../core/shell-platform.ts';
 import type { FolderGrants } from '../../services/files/folder-grants.ts';
 import { log } from '../../services/log/log.ts';
+import type { ProjectHomes } from '../../services/servers/projects/project-homes.ts';
 import type { Store } from '../../services/store/store.ts';
 import { refuseLocally } from '../local-execution.ts';
 import { fail, folderId } from '../validators/ipc-validate.ts';
-import type { FenceReason, Gates } from './gates.ts';
+import type { Gates } from './gates.ts';
 import { grantedFolders } from './granted-folders.ts';
 import { HostAccess } from './host-access.ts';
 import { testSwitch } from './test-switches.ts';
@@ -16,38 +17,33 @@ import { testSwitch } from './test-switches.ts';
 export interface GateServices {
   readonly platform: Pick<
     ShellPlatform,
-    'localExecution' | 'packaged' | 'messageBox' | 'openPath' | 'showItemInFolder'
+    'localExecution' | 'packaged' | 'messageBox' | 'openDialog' | 'openPath' | 'showItemInFolder'
   >;
   readonly store: Pick<Store, 'getChat'>;
   readonly settings: Pick<SettingsService, 'doc' | 'language'>;
   readonly grants: Pick<FolderGrants, 'places' | 'filter'>;
-  readonly remoteProjects: RemoteProjects;
+  readonly projectHomes: Pick<ProjectHomes, 'assertLocal'>;
   readonly closing: () => boolean;
   /** Who makes the running call. */
   readonly caller: () => string;
 }
 
-export interface RemoteProjects {
-  /** Fails with "project-home-is-remote" for a task of this computer whose project left it. */
-  prepare(task: TaskSettings, reason: FenceReason): Promise<TaskSettings>;
-}
-
 export function createGates(services: GateServices): Gates {
-  const { platform, store, settings, grants, remoteProjects, closing } = services;
+  const { platform, store, settings, grants, projectHomes, closing } = services;
   const hostAccess = new HostAccess(services.caller);
   const gates: Gates = {
     localOnly: run => (platform.localExecution ? run : refuseLocally),
 
-    async fenceLocalTask(task, reason, folder = null) {
+    async fenceLocalTask(task, folder = null) {
       const projectPath = task.projectPath ?? folder;
-      await remoteProjects.prepare(projectPath === null ? task : { ...task, projectPath }, reason);
+      projectHomes.assertLocal(projectPath === null ? task : { ...task, projectPath });
       return task;
     },
 
     async fenceLocalChat(chatId) {
       const chat = store.getChat(chatId);
       if (!chat || executionTargetOf(chat.settings).kind !== 'local') return;
-      await gates.fenceLocalTask(chat.settings, 'local-existing-chat', chat.folder);
+      await gates.fenceLocalTask(chat.settings, chat.folder);
     },
 
     grantedFolders: (task, loud) => grantedFolders(task, grants.places(), loud),
@@ -75,6 +71,12 @@ export function createGates(services: GateServices): Gates {
     knownChat(value) {
       const chatId = folderId(value, 'chatId');
       return store.getChat(chatId) ? chatId : fail('unknown chat');
+    },
+
+    async pickFolder() {
+      const testFolder = testSwitch(platform, 'TARN_VERDAL_TEST_PICK_FOLDER');
+      const [folder] = testFolder ? [testFolder] : await platform.openDialog({ select: 'folders' });
+      return folder ?? null;
     },
 
     async refusedFolder(reason) {

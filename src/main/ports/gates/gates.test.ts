@@ -120,18 +120,14 @@ function openedGates() {
       localExecution: true,
       packaged: true,
       messageBox: async options => boxes.push(options),
+      openDialog: async () => [],
       openPath: async () => '',
       async showItemInFolder() {},
     },
     store,
     settings: { doc, language: () => 'en' },
     grants: new FolderGrants(store, () => []),
-    remoteProjects: {
-      async prepare(task) {
-        checked.push(task);
-        return task;
-      },
-    },
+    projectHomes: { assertLocal: task => void checked.push(task) },
     closing: () => false,
     caller: () => '1',
   });

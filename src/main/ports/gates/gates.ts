@@ -1,21 +1,14 @@
 /** The checks that several port families share before a call reaches a service. */
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 
-/** For whom a task is checked against projects whose home is a server. */
-export type FenceReason = 'local' | 'local-existing-chat' | 'local-schedule';
-
 export interface Gates {
   /** The work itself, or a refusal where the core does not act on its own computer. */
   localOnly<Args extends unknown[], Result>(
     run: (...args: Args) => Promise<Result>,
   ): (...args: Args) => Promise<Result>;
 
-  /** Refuses a task of this computer whose project now lives on a server. */
-  fenceLocalTask(
-    task: TaskSettings,
-    reason: FenceReason,
-    folder?: string | null,
-  ): Promise<TaskSettings>;
+  /** Refuses a task of this computer whose project now lives on a server: "project-home-is-remote". */
+  fenceLocalTask(task: TaskSettings, folder?: string | null): Promise<TaskSettings>;
   fenceLocalChat(chatId: string): Promise<void>;
 
   /**
@@ -33,6 +26,8 @@ export interface Gates {
 
   /** The id, once it is known to name a stored chat. */
   knownChat(value: unknown): string;
+  /** Null when the user chose none. */
+  pickFolder(): Promise<string | null>;
   /** Settles when the user has read why the folder that they picked cannot be granted. */
   refusedFolder(reason: string): Promise<void>;
 
