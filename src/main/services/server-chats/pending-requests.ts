@@ -33,6 +33,7 @@ export const permissionRequestSchema = z
 export type PermissionRequest = z.infer<typeof permissionRequestSchema>;
 
 type Engine = Pick<RemoteClients, 'v2'>;
+type Sessions = ReadonlySet<string> | Promise<ReadonlySet<string>>;
 
 export class PendingRequests {
   /** As the engine asked them, the oldest first: it can be unable to list them later. */
@@ -57,17 +58,19 @@ export class PendingRequests {
     return [...this.#asked.values()].filter(({ sessionID }) => isMeant(sessionID));
   }
 
+  /** Which sessions are meant may still be on its way when the engine is asked. */
   async permissions(
     { v2 }: Engine,
     directory: string,
-    sessions: ReadonlySet<string>,
+    sessions: Sessions,
   ): Promise<readonly PermissionRequest[]> {
-    const isMeant = (sessionId: string) => sessions.has(sessionId);
-    const known = this.askedBy(isMeant);
+    const before = this.askedBy(() => true);
     const reply = await replyTo(v2.permission.list({ directory }));
+    const meant = await sessions;
     // One that lacks an optional detail breaks the whole list, until it is answered.
-    if (reply.response?.status === 400) return this.askedBy(isMeant);
-    const listed = requestsOf(reply, permissionRequestSchema, sessions);
+    if (reply.response?.status === 400) return this.askedBy(id => meant.has(id));
+    const known = before.filter(({ sessionID }) => meant.has(sessionID));
+    const listed = requestsOf(reply, permissionRequestSchema, meant);
     const ids = new Set(listed.map(({ id }) => id));
     for (const { id } of known) if (!ids.has(id)) this.#asked.delete(id);
     return listed;
@@ -76,10 +79,10 @@ export class PendingRequests {
   async questions(
     { v2 }: Engine,
     directory: string,
-    sessions: ReadonlySet<string>,
+    sessions: Sessions,
   ): Promise<readonly QuestionRequest[]> {
     const reply = await replyTo(v2.question.list({ directory }));
-    return requestsOf(reply, questionRequestSchema, sessions);
+    return requestsOf(reply, questionRequestSchema, await sessions);
   }
 }
 

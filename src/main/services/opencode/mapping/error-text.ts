@@ -22,7 +22,10 @@ const ROUTER_UNREACHABLE = /router-connection-unavailable|Нет связи с �
 
 /** Null when the message didn't fail, or was only stopped. */
 export function errorText(message: EngineMessage): string | null {
-  const error = message.role === 'assistant' ? message.error : undefined;
+  return message.role === 'assistant' ? failureText(message.error) : null;
+}
+
+export function failureText(error: unknown): string | null {
   if (!isRecord(error) || wasAborted(error)) return null;
   const name = String(error.name);
   const data = isRecord(error.data) ? error.data : {};
