@@ -2,6 +2,7 @@
 import type { OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import type { z } from 'zod';
 
 export interface Answer {
   readonly status: number;
@@ -24,6 +25,13 @@ export class Refusal extends Error {
     const headers = status === 401 ? { 'www-authenticate': 'Basic realm="server"' } : {};
     return json({ error }, status, headers);
   }
+}
+
+/** Refuses what isn't of the schema. */
+export function parsed<T>(schema: z.ZodType<T>, value: unknown): T {
+  const { data, success } = schema.safeParse(value);
+  if (!success) throw new Refusal(400, 'invalid-request');
+  return data;
 }
 
 export function json(value: unknown, status = 200, headers: OutgoingHttpHeaders = {}): Answer {

@@ -22,6 +22,14 @@ const LISTENING = /listening on https?:\/\/[^\s:]+:(\d+)/;
 const GUEST_HOME = '/home/tarn';
 const GUEST_PROGRAM = '/opt/engine';
 const TRUSTED = 'trusted.pem';
+const GUEST_NODE = '/opt/node';
+const GUEST_TOOLS = '/opt/tools';
+const TOOLS = join(import.meta.dirname, 'tools');
+const CONFIG = '.config/opencode/opencode.json';
+/** What its agents find there before anybody configures it. */
+const FIRST_CONFIG = {
+  mcp: { browser: { type: 'local', command: [GUEST_NODE, `${GUEST_TOOLS}/browser.ts`] } },
+};
 /** Nothing else of the system is there. */
 const SYSTEM = ['/usr', '/bin', '/sbin', '/lib', '/lib64', '/etc'];
 
@@ -76,12 +84,18 @@ export class Engine implements AsyncDisposable {
     for (const folder of [home, ...Object.values(folders)]) mkdirSync(folder, { recursive: true });
     const { trusted } = this.#options;
     if (trusted) writeFileSync(join(home, TRUSTED), trusted);
+    const config = join(home, CONFIG);
+    if (!existsSync(config)) {
+      mkdirSync(dirname(config), { recursive: true });
+      writeFileSync(config, JSON.stringify(FIRST_CONFIG));
+    }
     const program = engineProgram();
     return [
       ...['--unshare-all', '--share-net', '--die-with-parent', '--new-session'],
       ...['--proc', '/proc', '--dev', '/dev', '--tmpfs', '/tmp'],
       ...SYSTEM.flatMap(folder => ['--ro-bind-try', folder, folder]),
       ...['--ro-bind', dirname(program), GUEST_PROGRAM, '--bind', home, GUEST_HOME],
+      ...['--ro-bind', process.execPath, GUEST_NODE, '--ro-bind', TOOLS, GUEST_TOOLS],
       ...Object.entries(folders).flatMap(([guest, host]) => ['--bind', host, guest]),
       ...['--chdir', first, '--', `${GUEST_PROGRAM}/opencode`],
       ...['serve', '--hostname', '127.0.0.1', '--port', '0'],

@@ -49,7 +49,7 @@ export const outboxSchema = z.strictObject({
 export type Outbox = z.infer<typeof outboxSchema>;
 
 /** Whether the item is still to be answered by the agent. */
-export function isLiveItem({ state }: OutboxItem): boolean {
+export function isLiveItem({ state }: Pick<OutboxItem, 'state'>): boolean {
   return state !== 'done' && state !== 'cancelled';
 }
 

@@ -5,7 +5,8 @@ import {
   languageToolsSchema,
   PROFILE_NUMBER_BOUNDS,
 } from '../../shared/agent-options-schema.ts';
-import { isRecord } from '../../shared/unknown-values.ts';
+import { isRecord, ownValue } from '../../shared/unknown-values.ts';
+import { languageToolsConfig } from '../language-tools/language-tools.ts';
 import type { EnginePermissions } from '../permissions/permission-policy.ts';
 import { REASONING_EFFORTS } from '../tasks/task-settings.ts';
 
@@ -94,6 +95,39 @@ export interface RuntimeOptions {
   readonly verifyOnly?: true;
 }
 
+export interface OptionsUpdate {
+  /**
+   * What has to go first: an update only ever adds to an object, and an engine fails to put one in the
+   * place of a flag.
+   */
+  readonly cleared: Readonly<Record<string, null>> | null;
+  readonly config: Readonly<Record<string, unknown>>;
+}
+
+/** What an engine with that configuration has to be told; null when the options are in force. */
+export function optionsUpdate(
+  config: Readonly<Record<string, unknown>>,
+  { definitions, languageTools }: Pick<RuntimeOptions, 'definitions' | 'languageTools'>,
+): OptionsUpdate | null {
+  const known = isRecord(config.agent) ? config.agent : {};
+  const missing = Object.entries(definitions).filter(
+    ([name, definition]) => !sameDefinition(ownValue(known, name), definition),
+  );
+  const tools = Object.entries(languageTools ? languageToolsConfig(languageTools) : {});
+  const differing = tools.filter(
+    ([key, value]) => runtimeCanonicalJson(config[key]) !== runtimeCanonicalJson(value),
+  );
+  if (missing.length + differing.length === 0) return null;
+  const cleared = differing.filter(([key, value]) => isRecord(value) && config[key] !== undefined);
+  return {
+    cleared: cleared.length > 0 ? Object.fromEntries(cleared.map(([key]) => [key, null])) : null,
+    config: {
+      ...(missing.length > 0 && { agent: Object.fromEntries(missing) }),
+      ...Object.fromEntries(differing),
+    },
+  };
+}
+
 /** One text for each value. Of patterns the last one that matches decides, so they keep their order. */
 export function runtimeCanonicalJson(value: unknown): string {
   return canonical(value, 0, 'sorted');
@@ -116,7 +150,7 @@ function canonical(value: unknown, depth: number, order: Order): string {
 }
 
 /** Engines tell empty options of an agent that has none. */
-export function sameDefinition(one: unknown, other: unknown): boolean {
+function sameDefinition(one: unknown, other: unknown): boolean {
   return runtimeCanonicalJson(withoutOptions(one)) === runtimeCanonicalJson(withoutOptions(other));
 }
 

@@ -2,11 +2,11 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { transferIdSchema } from '../../../src/domain/servers/transfer-manifest.ts';
-import { Refusal } from '../answer.ts';
+import { parsed, Refusal } from '../answer.ts';
 import { sha256 } from '../manifest.ts';
 import type { ServerSecrets } from '../server-kind.ts';
 import { isGrantInForce } from './grants.ts';
-import { jsonOf, type ManagedRules, parsed } from './managed-server.ts';
+import { jsonOf, type ManagedRules } from './managed-server.ts';
 import { allocationSchema } from './supervisor.ts';
 
 export const CLOUD_REGION = 'north';

@@ -1,5 +1,6 @@
 /** The models that a managed server gives its engines, all from one router and with the server's key. */
 import { z } from 'zod';
+import { liveToolPermissions } from '../../../src/domain/permissions/permission-policy.ts';
 
 export interface ServerRouter {
   /** In the clear, or with a certificate that this process trusts. */
@@ -28,6 +29,14 @@ export class EngineModels {
     const { url, key } = this.#router;
     const models = (await this.#read()).map(({ id, name }) => [id, { name, tool_call: true }]);
     return {
+      agent: {
+        verdal: { mode: 'primary' },
+        'verdal-plan': { mode: 'primary', permission: { edit: 'deny' } },
+        // They take over only what their chat forbids, not what it is asked about.
+        general: { permission: liveToolPermissions(false) },
+        explore: { permission: liveToolPermissions(true) },
+      },
+      permission: { question: 'allow' },
       enabled_providers: [PROVIDER],
       provider: {
         [PROVIDER]: {

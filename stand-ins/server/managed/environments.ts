@@ -30,6 +30,7 @@ export interface Allocation {
   readonly projectId: string;
   readonly inputDigest: string;
   readonly sourceEnvironmentId?: string;
+  readonly clonePurpose?: 'resume' | 'fork';
   readonly taskScopeId?: string;
   readonly preparedImageId?: string;
   readonly quoteId?: string;

@@ -9,14 +9,19 @@ import type { RemoteEnvironment } from '../../../src/domain/servers/environments
 import { MANAGED_WORKSPACE_DIRECTORY } from '../../../src/domain/servers/server-tasks.ts';
 import { remoteIdSchema } from '../../../src/shared/remote-input-schema.ts';
 import { KeptState } from '../../kept-state.ts';
-import { type Answer, json, Refusal } from '../answer.ts';
+import { type Answer, json, parsed, Refusal } from '../answer.ts';
 import type { OwnRequest, Route } from '../front.ts';
 import { type Manifest, manifestDigest, manifestOf, sha256 } from '../manifest.ts';
 import { writeFiles } from '../project-files.ts';
 import type { ServerKind } from '../server-kind.ts';
 import { EngineModels, type ServerRouter } from './engine-models.ts';
 import { type Allocation, Environments } from './environments.ts';
+import { applyManagedOptions } from './managed-options.ts';
+import { Outboxes } from './outboxes.ts';
 import { Snapshots } from './snapshots.ts';
+
+const OUTBOX_PATH = /^\/v1\/environments\/([\w-]+)\/outbox$/;
+const OUTBOX_ITEM_PATH = /^\/v1\/environments\/([\w-]+)\/outbox\/([\w-]+)$/;
 
 const projectSchema = z.object({ id: remoteIdSchema, name: z.string(), inputDigest: z.string() });
 type Project = z.infer<typeof projectSchema>;
@@ -47,6 +52,7 @@ export interface ManagedServerOptions {
 
 export class ManagedServer implements ServerKind {
   readonly environments: Environments;
+  readonly #outboxes: Outboxes;
   readonly #folder: string;
   readonly #rules: ManagedRules;
   readonly #snapshots: Snapshots;
@@ -71,6 +77,7 @@ export class ManagedServer implements ServerKind {
       models: this.#models,
       trusted,
     });
+    this.#outboxes = new Outboxes(folder, this.environments);
   }
 
   readonly route = (request: IncomingMessage, url: URL): Route => {
@@ -80,7 +87,11 @@ export class ManagedServer implements ServerKind {
     const [, id, path] = /^\/v1\/environments\/([\w-]+)\/opencode(\/.*)$/.exec(url.pathname) ?? [];
     if (id && path) {
       const generation = Number(headers['x-tarn-generation']);
-      return { engine: () => this.environments.engineOf(id, generation, path + url.search) };
+      const engineAt = (itsPath: string) => this.environments.engineOf(id, generation, itsPath);
+      if (path === '/tarn/managed-options') {
+        return { answer: own => applyManagedOptions(own, engineAt) };
+      }
+      return { engine: () => engineAt(path + url.search) };
     }
     for (const [itsMethod, pattern, operation] of [
       ...this.#rules.operations,
@@ -105,6 +116,7 @@ export class ManagedServer implements ServerKind {
   }
 
   async [Symbol.asyncDispose](): Promise<void> {
+    await this.#outboxes[Symbol.asyncDispose]();
     await this.environments[Symbol.asyncDispose]();
   }
 
@@ -128,8 +140,12 @@ export class ManagedServer implements ServerKind {
         if (!this.#published.value.projects.some(({ id }) => id === wanted.projectId)) {
           throw new Refusal(404, 'no-such-project');
         }
-        if (!this.environments.knows(wanted)) this.#rules.agree?.(wanted);
-        return this.environments.allocate(wanted);
+        const isNew = !this.environments.knows(wanted);
+        if (isNew) this.#rules.agree?.(wanted);
+        const environment = this.environments.allocate(wanted);
+        const { sourceEnvironmentId: source, clonePurpose } = wanted;
+        if (isNew && source && clonePurpose !== 'fork') this.#outboxes.move(source, environment.id);
+        return environment;
       },
     ],
     ['GET', /^\/v1\/environments\/([\w-]+)$/, (_, id = '') => this.environments.get(id)],
@@ -138,6 +154,28 @@ export class ManagedServer implements ServerKind {
       /^\/v1\/environments\/([\w-]+)\/stop$/,
       (request, id = '') =>
         this.environments.stop(id, parsed(stopSchema, jsonOf(request)).generation),
+    ],
+    [
+      'GET',
+      OUTBOX_PATH,
+      ({ url }, id = '') => this.#outboxes.read(id, url.searchParams.get('sessionId') ?? ''),
+    ],
+    ['POST', OUTBOX_PATH, (request, id = '') => this.#outboxes.add(id, jsonOf(request))],
+    [
+      'POST',
+      /^\/v1\/environments\/([\w-]+)\/outbox\/control$/,
+      (request, id = '') => this.#outboxes.control(id, jsonOf(request)),
+    ],
+    [
+      'POST',
+      OUTBOX_ITEM_PATH,
+      (request, id = '', item = '') => this.#outboxes.undo(id, item, jsonOf(request)),
+    ],
+    [
+      'PATCH',
+      OUTBOX_ITEM_PATH,
+      (request, id = '', item = '') =>
+        this.#outboxes.change(id, item, jsonOf(request), request.url.searchParams.has('undo')),
     ],
     [
       'GET',
@@ -244,12 +282,6 @@ export function jsonOf({ body }: OwnRequest): unknown {
   } catch {
     throw new Refusal(400, 'invalid-json');
   }
-}
-
-export function parsed<T>(schema: z.ZodType<T>, value: unknown): T {
-  const { data, success } = schema.safeParse(value);
-  if (!success) throw new Refusal(400, 'invalid-request');
-  return data;
 }
 
 function engineManifest(): { readonly version: string } {

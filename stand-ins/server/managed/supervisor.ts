@@ -5,8 +5,9 @@ import {
   transferIdSchema,
 } from '../../../src/domain/servers/transfer-manifest.ts';
 import { remoteIdSchema } from '../../../src/shared/remote-input-schema.ts';
+import { parsed } from '../answer.ts';
 import { isAuthorized, type ServerSecrets } from '../server-kind.ts';
-import { type ManagedRules, parsed } from './managed-server.ts';
+import type { ManagedRules } from './managed-server.ts';
 
 export const allocationSchema = z.strictObject({
   requestId: transferIdSchema,
