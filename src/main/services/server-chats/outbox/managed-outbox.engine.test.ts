@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest';
+import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
+import { managedChat } from '../../../../../test/support/servers/managed-chat.ts';
+import type { AgentEvent } from '../../../../domain/agent/agent-events.ts';
+import { ManagedOutbox } from './managed-outbox.ts';
+
+const OPTIONS = {
+  agent: 'build',
+  // They would lift the rules of the session.
+  tools: { bash: true },
+  permission: [],
+  system: 'Be brief',
+};
+const DONE = [{ say: 'Done' }];
+
+async function outboxOf({ store, connections, binding }: Awaited<ReturnType<typeof managedChat>>) {
+  const [model] = await connections.models(binding.connectionId, binding.directory);
+  const events: AgentEvent[] = [];
+  const restarted = () =>
+    new ManagedOutbox(
+      store,
+      connections,
+      () => binding,
+      event => events.push(event),
+    );
+  const first = restarted();
+  const send = (text: string, outbox = first) =>
+    outbox.enqueue('chat', text, [], model?.modelId ?? '', OPTIONS);
+  return { outbox: first, restarted, send, events };
+}
+
+test('a message whose answer is lost reaches the engine once, also after a restart', async () => {
+  const chat = await managedChat(() => DONE);
+  const { server, asked, binding } = chat;
+  const { outbox, restarted, send } = await outboxOf(chat);
+  const path = `/v1/environments/${binding.environmentId}/outbox`;
+  server.cause({ path, what: 'lost' });
+  await send('One');
+
+  server.cause({ path, what: 'lost' });
+  server.cause({ path, what: 503 });
+  await expect(send('Two')).rejects.toThrow('remote-connection-failed');
+  outbox.close();
+  const next = restarted();
+  expect(next.chatIds()).toEqual(['chat']);
+  await send('Two', next);
+  await expect.poll(asked, { timeout: PATIENCE_MS }).toEqual([['One'], ['Two']]);
+  const isAtRest = async () => {
+    await next.refresh('chat');
+    return next.chatIds();
+  };
+  await expect.poll(isAtRest, { timeout: PATIENCE_MS }).toEqual([]);
+  expect(await asked()).toHaveLength(2);
+});
+
+test('the server sends what waits in the order that the user gave it, while nobody is there', async () => {
+  const chat = await managedChat(() => DONE);
+  const { outbox, send, events } = await outboxOf(chat);
+  await outbox.pause('chat', true);
+  await send('One');
+  const two = await send('Two');
+  const { id } = await send('Three');
+  await outbox.edit('chat', id, { index: 0 });
+  const receipt = await outbox.remove('chat', two.id);
+  await outbox.undoRemoval('chat', two.id, receipt ?? '');
+  const shown = events.flatMap(event => (event.type === 'queue.updated' ? [event.queue] : []));
+  expect(shown.at(-1)).toMatchObject({
+    items: [{ text: 'Three' }, { text: 'One' }, { text: 'Two' }],
+    paused: 'stopped',
+  });
+  const overtaken = outbox.reserveControl('chat');
+  await outbox.pause('chat', false);
+  await expect(outbox.pause('chat', true, overtaken)).rejects.toThrow(
+    'remote-outbox-control-superseded',
+  );
+  outbox.close();
+  const order = [['Three'], ['One'], ['Two']];
+  await expect.poll(chat.asked, { timeout: PATIENCE_MS }).toEqual(order);
+});
+
+test('a queued message lifts no rule of the session', async () => {
+  const touch = { call: 'bash', with: { command: 'touch b.md', description: 'Make a file' } };
+  const chat = await managedChat(
+    ({ messages }) => (messages.at(-1)?.role === 'tool' ? DONE : [touch]),
+    [
+      { permission: '*', pattern: '*', action: 'allow' },
+      { permission: 'bash', pattern: 'touch *', action: 'deny' },
+    ],
+  );
+  const { outbox, send } = await outboxOf(chat);
+  await send('Make a file');
+  const isAtRest = async () => {
+    await outbox.refresh('chat');
+    return outbox.chatIds();
+  };
+  await expect.poll(isAtRest, { timeout: PATIENCE_MS }).toEqual([]);
+  const { connectionId, environmentId } = chat.binding;
+  const { manifest } = await chat.connections.resultSource(connectionId, environmentId);
+  expect(manifest.files.map(({ path }) => path)).toEqual(['a.md']);
+});
