@@ -25,6 +25,11 @@ export interface TestDeviceOptions {
   readonly user?: AccountUser;
 }
 
+interface Channel {
+  readonly take: (frame: Uint8Array) => void;
+  readonly channel?: SecureChannel;
+}
+
 export class TestDevice {
   readonly router: RemoteControlRouter;
   readonly relay: RelayClient;
@@ -35,7 +40,8 @@ export class TestDevice {
   /** Takes the channels that others open; without it nobody gets an answer. */
   onChannel: ((channel: SecureChannel) => void) | undefined;
   #id = '';
-  readonly #channels = new Map<string, (frame: Uint8Array) => void>();
+  /** By the other device and the channel's id. */
+  readonly #channels = new Map<string, Channel>();
 
   constructor(router: StandInRouter, user?: AccountUser) {
     const issued = router.issueKey(user);
@@ -55,9 +61,10 @@ export class TestDevice {
       frame: (from, id, bytes) => void this.#take(from, id, bytes),
       presence: (device, state) => this.presences.set(device, state),
       devices: () => {},
-      undeliverable: (_, id) => this.#channels.delete(id),
+      undeliverable: (peer, id) => this.#end(`${peer} ${id}`),
       status: (connected, error, presence) => {
         this.links.push(connected ? 'ready' : (error ?? 'lost'));
+        if (!connected) for (const key of this.#channels.keys()) this.#end(key);
         for (const [device, { state }] of Object.entries(presence)) {
           this.presences.set(device, state);
         }
@@ -97,21 +104,22 @@ export class TestDevice {
       prologue: channelPrologue(hostId, this.#id),
       outlet: this.relay.outlet(hostId, id),
     });
-    this.#channels.set(id, answer);
+    this.#channels.set(`${hostId} ${id}`, { channel, take: answer });
     return channel;
   }
 
   async #take(from: string, id: string, bytes: Uint8Array): Promise<void> {
-    const known = this.#channels.get(id);
+    const key = `${from} ${id}`;
+    const known = this.#channels.get(key);
     if (known || !this.onChannel) {
-      known?.(bytes);
+      known?.take(bytes);
       return;
     }
     // What follows the first frame waits until the sender's key is known.
     const waiting: Uint8Array[] = [];
-    this.#channels.set(id, frame => waiting.push(frame));
+    this.#channels.set(key, { take: frame => waiting.push(frame) });
     const { devices } = await this.router.devices();
-    const key = devices.find(device => device.id === from)?.staticKey;
+    const staticKey = devices.find(device => device.id === from)?.staticKey;
     const channel = acceptChannel({
       id,
       peer: from,
@@ -119,15 +127,20 @@ export class TestDevice {
       prologue: channelPrologue(this.#id, from),
       outlet: this.relay.outlet(from, id),
       firstFrame: bytes,
-      accepts: remoteStatic => b64u(remoteStatic) === key,
+      accepts: remoteStatic => b64u(remoteStatic) === staticKey,
     });
     if (!channel) {
-      this.#channels.delete(id);
+      this.#channels.delete(key);
       return;
     }
     this.onChannel(channel);
-    this.#channels.set(id, frame => channel.receive(frame));
+    this.#channels.set(key, { channel, take: frame => channel.receive(frame) });
     for (const frame of waiting) channel.receive(frame);
+  }
+
+  #end(key: string): void {
+    this.#channels.get(key)?.channel?.close('offline', false);
+    this.#channels.delete(key);
   }
 }
 

@@ -11,9 +11,10 @@ const NOTHING = new Uint8Array();
 /** One channel, and its other side in our own hands. */
 class Opposite {
   readonly sent: Uint8Array[] = [];
+  whenClear = (act: () => void) => act();
   readonly channel = new SecureChannel('channel', 'device', {
     write: frame => this.sent.push(frame),
-    whenClear: act => act(),
+    whenClear: act => this.whenClear(act),
   });
   readonly #transport: NoiseTransport;
   #read = 0;
@@ -224,4 +225,17 @@ test('a request that is too large fails alone', async () => {
   const huge = 'a'.repeat(16 * 1024 * 1024);
   await expect(opposite.channel.request('files', huge)).rejects.toThrow('message-too-large');
   expect(opposite.channel.closed).toBe(false);
+});
+
+test('a long answer waits until earlier frames have left, a short one does not', async () => {
+  const opposite = greeted();
+  const waiting: (() => void)[] = [];
+  opposite.whenClear = act => waiting.push(act);
+  opposite.channel.handlers.request = async (_, length) => 'a'.repeat(Number(length));
+  opposite.say({ t: 'req', id: 1, m: 'file', p: CHUNK });
+  opposite.say({ t: 'req', id: 2, m: 'file', p: 1 });
+  await vi.waitFor(() => expect(waiting).toHaveLength(1));
+  expect(opposite.heard()).toEqual([{ t: 'res', id: 2, ok: true, r: 'a' }]);
+  for (const act of waiting) act();
+  expect(opposite.chunks()).toHaveLength(2);
 });
