@@ -4,6 +4,7 @@
  */
 import { hostPortEventSchema } from '../../../../domain/computers/peer-views.ts';
 import { RemoteError } from '../../../../domain/computers/remote-error.ts';
+import { backoffMs } from '../../../../shared/backoff.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
 import type { ControllerOptions } from './controller-options.ts';
 import type { PeerOutcomes } from './peer-outcomes.ts';
@@ -138,7 +139,7 @@ export class PortLinks {
 
   #retryLater(deviceId: string, link: Link): void {
     if (link.retry || !this.#options.connected()) return;
-    const delay = Math.min(RETRY_MS * 2 ** Math.min(link.failures, 30), RETRY_MAX_MS);
+    const delay = backoffMs(link.failures, RETRY_MS, RETRY_MAX_MS);
     link.failures += 1;
     this.#retry(deviceId, link, delay);
   }
