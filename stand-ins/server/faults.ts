@@ -21,8 +21,9 @@ export const FAULT_KINDS = [
 export type FaultKind = (typeof FAULT_KINDS)[number];
 
 export interface Fault {
-  /** Only requests whose path begins so. */
-  readonly path?: string;
+  /** Only requests whose path begins so, or matches. */
+  readonly path?: string | RegExp;
+  readonly method?: string;
   /** Only this operation of the control interface. */
   readonly operation?: string;
   /** How many requests; one by default. */
@@ -50,10 +51,11 @@ export class Faults {
     this.#waiting.length = 0;
   }
 
-  take(path: string, operation: string | null): Fault | null {
+  take(path: string, operation: string | null, method: string): Fault | null {
     const found = this.#waiting.find(
       ({ fault }) =>
-        path.startsWith(fault.path ?? '/') &&
+        isOn(path, fault.path ?? '/') &&
+        (fault.method ?? method) === method &&
         (fault.operation === undefined || fault.operation === operation),
     );
     if (!found) return null;
@@ -61,6 +63,10 @@ export class Faults {
     if (found.left <= 0) this.#waiting.splice(this.#waiting.indexOf(found), 1);
     return found.fault;
   }
+}
+
+function isOn(path: string, wanted: string | RegExp): boolean {
+  return typeof wanted === 'string' ? path.startsWith(wanted) : wanted.test(path);
 }
 
 export async function spoil(

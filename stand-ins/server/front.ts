@@ -102,7 +102,7 @@ export class Front implements AsyncDisposable {
     try {
       const url = urlOf(request);
       const { work, operation } = await this.#workFor(request, url);
-      const fault = this.faults.take(url.pathname, operation);
+      const fault = this.faults.take(url.pathname, operation, request.method ?? 'GET');
       await (fault ? spoil(fault, work, response) : send(response, await work()));
     } catch (error) {
       if (response.headersSent || response.destroyed) response.destroy();

@@ -198,9 +198,10 @@ function newSession(
   client: OpencodeClient,
   directory: string,
   requestId: string,
-  permission: SessionRules,
+  rules: SessionRules,
 ): Promise<Session> {
   const metadata = { tarnCreateRequest: requestId };
+  const permission = [...rules];
   const session = client.session.create({ directory, title: UNTITLED_CHAT, permission, metadata });
   return answered(session, 'remote-session-create-failed');
 }

@@ -81,7 +81,7 @@ export async function giveRules(
 ): Promise<void> {
   if (equal(await rulesOf(client, fork), rules)) return;
   const { sessionID, directory } = fork;
-  const changed = client.session.update({ sessionID, directory, permission: rules });
+  const changed = client.session.update({ sessionID, directory, permission: [...rules] });
   const { permission = [] } = await answered(changed, RULES_UNCONFIRMED);
   if (!equal(permission, rules)) throw new VerdalError(RULES_UNCONFIRMED);
 }

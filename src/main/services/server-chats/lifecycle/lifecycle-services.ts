@@ -1,5 +1,5 @@
 /** What making, forking and resuming the chats of servers needs of the others who work on them. */
-import type { PermissionRuleset } from '@opencode-ai/sdk/v2/client';
+
 import type { AgentEvent } from '../../../../domain/agent/agent-events.ts';
 import type { ChatRecord, MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import type { MessageQueue } from '../../../../domain/chats/message-queue.ts';
@@ -8,9 +8,10 @@ import type { RemoteConnections } from '../../servers/connections/remote-connect
 import type { Store } from '../../store/store.ts';
 import type { RemoteAgentAuthority } from '../agent-authority.ts';
 import type { RemoteAgentJournal } from '../agent-journal.ts';
+import type { SessionRule } from '../prompt/task-policy.ts';
 
-/** In the form in which an engine keeps them. */
-export type SessionRules = PermissionRuleset;
+/** What a session may do. */
+export type SessionRules = readonly SessionRule[];
 
 export interface LifecycleServices {
   readonly state: RemoteAgentJournal;
