@@ -130,6 +130,7 @@ export class Application {
       onLoadFailure: (error, last) =>
         last ? this.#startupFailed(error) : this.#windowFailed(error),
       onFocused: () => this.#core?.onFocus(),
+      onClosed: window => this.#core?.callerGone(String(window)),
       onLastClosed: () => this.quit('the last window was closed'),
       language: () => this.#menus?.language ?? 'ru',
       closesToTray: () => this.#menus?.closesToTray === true,

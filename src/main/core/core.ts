@@ -22,6 +22,8 @@ export interface Core {
   onActivity(listener: (count: number) => void): void;
   /** A window got the focus: what it shows may be old. */
   onFocus(): void;
+  /** A window is gone, and with it whoever called by that id. */
+  callerGone(caller: string): void;
   /** A window shows its page: the time for work that would have held it up. */
   onLoaded(): void;
   /** Runs the close steps once, in their order; every call waits for that one run. */

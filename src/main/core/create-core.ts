@@ -10,6 +10,9 @@ import { log } from '../services/log/log.ts';
 import { followAccountEvents } from './account/account-events.ts';
 import { adoptDeviceCredential } from './account/adopt-device-credential.ts';
 import { restoreSignIn } from './account/restore-sign-in.ts';
+import { peerAppAccess } from './computers/peer-app-access.ts';
+import { createPeerCalls } from './computers/peer-calls.ts';
+import { RemoteControl } from './computers/remote-control.ts';
 import type { Core } from './core.ts';
 import { createServices, type Services } from './create-services.ts';
 import { openProfile } from './open-profile.ts';
@@ -20,13 +23,16 @@ import { Lifetime } from './shutdown.ts';
 const CHECK_ENGINE_AFTER_MS = 1000;
 /** On a slow computer the page is still at work by then, and connecting takes its time too. */
 const CONNECT_SERVERS_AFTER_MS = 3000;
+const START_REMOTE_CONTROL_AFTER_MS = 4000;
 
 /** Fails with whatever failed to build, once all that was built before it is closed again. */
 export async function createCore(platform: ShellPlatform): Promise<Core> {
   const lifetime = new Lifetime();
+  const peerCalls = createPeerCalls();
   try {
-    const services = createServices(openProfile(platform, lifetime));
-    const core = coreOf(services);
+    const services = createServices(openProfile(peerCalls.platform(platform), lifetime));
+    const app = peerAppAccess(peerCalls, () => core);
+    const core: Core = coreOf(services, new RemoteControl(services, app));
     await restoreSignIn(services.account.auth);
     return core;
   } catch (error) {
@@ -36,11 +42,11 @@ export async function createCore(platform: ShellPlatform): Promise<Core> {
 }
 
 /** What the windows' side of the process gets to see of the services. */
-function coreOf(services: Services): Core {
+function coreOf(services: Services, remoteControl: RemoteControl): Core {
   const { lifetime, closing, store, settings, account, access, previews } = services;
   const adoptions = new SerialQueue<'credential'>();
   return {
-    dispatch: createDispatch({ table: methodTable(services), closing }),
+    dispatch: createDispatch({ table: methodTable({ ...services, remoteControl }), closing }),
     attachFiles: attachmentInput({ attachments: services.attachmentRegistry, closing }),
     adoptDeviceCredential: credential =>
       adoptions.run('credential', () => {
@@ -54,10 +60,12 @@ function coreOf(services: Services): Core {
     onPreferences: settings.onPreferences,
     onActivity: services.chats.onActivity,
     onFocus: followAccountEvents({ ...services, auth: account.auth }).onFocus,
+    callerGone: caller => remoteControl.callerGone(caller),
     onLoaded() {
       // Reads the whole program: the page's first questions come before that.
       setTimeout(() => services.hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
       setTimeout(() => services.servers.start(), CONNECT_SERVERS_AFTER_MS).unref();
+      setTimeout(() => remoteControl.start(), START_REMOTE_CONTROL_AFTER_MS).unref();
       // Whose time has come begins to work at once, and that would hold up the window.
       services.scheduler.start();
       services.updates.start().catch(error => log(`updates: ${messageOf(error)}`));

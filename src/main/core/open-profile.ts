@@ -8,9 +8,11 @@ import { configureTarnClient } from '../../shared/tarn-client.ts';
 import { isRecord } from '../../shared/unknown-values.ts';
 import { inferLegacyOwner } from '../services/account/profiles.ts';
 import { log, logFlushed, setLogFile } from '../services/log/log.ts';
+import { ServiceEmitter } from '../services/log/service-emitter.ts';
 import { readProfileSetting } from '../services/store/profile-settings.ts';
 import { Store } from '../services/store/store.ts';
 import { SignOut } from './account/sign-out.ts';
+import { PEER_CALLER } from './computers/peer-calls.ts';
 import { followPower } from './follow-power.ts';
 import { createSettings } from './settings/create-settings.ts';
 import type { SettingsService } from './settings/settings-service.ts';
@@ -31,8 +33,12 @@ export interface Profile {
   closing(): boolean;
   /** Who makes the running call: a window's id, or "window" for the application itself. */
   caller(): string;
+  /** Whether that is another computer, which drives this one. */
+  fromPeer(): boolean;
   /** Tells every window. */
   send(event: StreamEvent): void;
+  /** What the windows were told, for those who pass it on. */
+  readonly told: ServiceEmitter<StreamEvent>;
 }
 
 export function openProfile(host: ShellPlatform, lifetime: Lifetime): Profile {
@@ -46,6 +52,7 @@ export function openProfile(host: ShellPlatform, lifetime: Lifetime): Profile {
   log(
     `start: ${APPLICATION_NAME} ${version}, ${os} ${release()} ${arch()}, Node.js ${process.version}`,
   );
+  const told = new ServiceEmitter<StreamEvent>();
   const userData = folder(platform.path('userData'));
   log(`start: profile ${userData}`);
   const store = new Store(userData);
@@ -72,7 +79,12 @@ export function openProfile(host: ShellPlatform, lifetime: Lifetime): Profile {
     settings: createSettings(platform, store),
     closing: lifetime.closing,
     caller: () => platform.caller?.() ?? 'window',
-    send: event => platform.emit(event),
+    fromPeer: () => platform.caller?.()?.startsWith(PEER_CALLER) ?? false,
+    send(event) {
+      platform.emit(event);
+      told.emit(event);
+    },
+    told,
   };
 }
 

@@ -28,6 +28,7 @@ function platformIn(folder: string, changes: Partial<Parameters<typeof desktopPl
     stateFile: '',
     onLoadFailure() {},
     onFocused() {},
+    onClosed() {},
     onLastClosed() {},
     language: () => 'en',
     closesToTray: () => false,

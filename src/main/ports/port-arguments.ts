@@ -20,6 +20,7 @@ import { GIT_ARGUMENTS } from './arguments/git.ts';
 import { MEMORY_ARGUMENTS } from './arguments/memory.ts';
 import { ONBOARDING_ARGUMENTS } from './arguments/onboarding.ts';
 import { REMOTE_ARGUMENTS } from './arguments/remote.ts';
+import { REMOTE_CONTROL_ARGUMENTS } from './arguments/remote-control.ts';
 import { SANDBOX_ARGUMENTS } from './arguments/sandbox.ts';
 import { SCHEDULED_ARGUMENTS } from './arguments/scheduled.ts';
 import { SERVERS_ARGUMENTS } from './arguments/servers.ts';
@@ -43,6 +44,7 @@ export const PORT_ARGUMENTS = {
   onboarding: ONBOARDING_ARGUMENTS,
   memory: MEMORY_ARGUMENTS,
   remote: REMOTE_ARGUMENTS,
+  remoteControl: REMOTE_CONTROL_ARGUMENTS,
   sandbox: SANDBOX_ARGUMENTS,
   scheduled: SCHEDULED_ARGUMENTS,
   servers: SERVERS_ARGUMENTS,

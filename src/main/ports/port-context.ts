@@ -1,7 +1,11 @@
 import type { Services } from '../core/create-services.ts';
+import type { OnDemand } from '../core/on-demand.ts';
+import type { RemoteControlService } from '../services/computers/service.ts';
 
 /** What the port families are given: every service that a page can reach. */
-export type PortContext = Services;
+export interface PortContext extends Services {
+  readonly remoteControl: Pick<OnDemand<RemoteControlService>, 'load'>;
+}
 
 export type PortHandler = (...args: never[]) => Promise<unknown>;
 

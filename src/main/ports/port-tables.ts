@@ -12,6 +12,7 @@ import { gitMethods } from './families/git.ts';
 import { memoryMethods } from './families/memory.ts';
 import { onboardingMethods } from './families/onboarding.ts';
 import { remoteMethods } from './families/remote.ts';
+import { remoteControlMethods } from './families/remote-control.ts';
 import { sandboxMethods } from './families/sandbox.ts';
 import { scheduledMethods } from './families/scheduled.ts';
 import { serversMethods } from './families/servers.ts';
@@ -40,6 +41,7 @@ export const PORT_TABLES: PortTables = {
   onboarding: onboardingMethods,
   memory: memoryMethods,
   remote: remoteMethods,
+  remoteControl: remoteControlMethods,
   sandbox: sandboxMethods,
   scheduled: scheduledMethods,
   servers: serversMethods,

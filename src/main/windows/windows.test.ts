@@ -30,6 +30,7 @@ const windows = new AppWindows({
   language: () => 'en',
   closesToTray: () => closesToTray,
   trayAppears: async () => closesToTray,
+  onClosed() {},
   onLastClosed: () => {
     lastClosed += 1;
   },

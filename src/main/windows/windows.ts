@@ -39,6 +39,7 @@ export interface AppWindowsOptions {
   /** A window's page could not be loaded. The window goes, unless it is the `last`. */
   readonly onLoadFailure: (error: unknown, last: boolean) => void;
   readonly onFocused: () => void;
+  readonly onClosed: (window: number) => void;
   readonly onLastClosed: () => void;
   /** Of the menus. */
   readonly language: () => string;
@@ -214,6 +215,7 @@ export class AppWindows {
       case 'closed':
         this.#live.delete(window);
         if (this.#main === window) this.#main = this.all[0];
+        this.#options.onClosed(window.id);
         if (event.lost && !this.#closing) this.#recover(window);
         else if (this.#live.size === 0 && !this.#recovery.underWay) this.#options.onLastClosed();
     }

@@ -1,7 +1,7 @@
 /** The environment in which agents work, and what the user hands to them through the desktop. */
 import { delimiter } from 'node:path';
 import type { PickedFiles } from '../../../domain/ports/contracts/sandbox.ts';
-import { messageOf } from '../../../shared/unknown-values.ts';
+import { hostPermissions } from '../../core/sandbox/host-permissions.ts';
 import { log } from '../../services/log/log.ts';
 import type { PreflightResult } from '../../services/sandbox/sandbox-driver.ts';
 import { testSwitch } from '../gates/test-switches.ts';
@@ -25,37 +25,15 @@ type SandboxServices = Pick<
 >;
 
 export function sandboxMethods(services: SandboxServices): PortHandlers<'sandbox'> {
-  const {
-    osPermissions,
-    platform,
-    sandbox,
-    hostServices,
-    agent,
-    gates,
-    grants,
-    attachmentRegistry,
-    userData,
-  } = services;
+  const { platform, sandbox, hostServices, agent, gates, grants, attachmentRegistry, userData } =
+    services;
   const stop = async () => {
     await agent.running?.resetEnvironment();
     await sandbox.stop();
   };
   return {
     'sandbox.state': async () => sandbox.current(),
-    async 'sandbox.hostPermissions'() {
-      // A look at the screen would make macOS ask the user.
-      if (platform.os === 'darwin') return osPermissions.hostPermissions();
-      try {
-        const { createHostBackend } = await import(
-          '../../services/host-bridge/backends/create-host-backend.ts'
-        );
-        const { os, packaged } = platform;
-        return await (await createHostBackend(os, { packaged })).permissions();
-      } catch (error) {
-        log(`host permissions: ${messageOf(error)}`);
-        return sandbox.hostPermissions();
-      }
-    },
+    'sandbox.hostPermissions': () => hostPermissions(services),
     async 'sandbox.isolationLevels'() {
       const { vm, process, none } = await sandbox.availableLevels();
       return { vm: troubleOf(vm), process: troubleOf(process), none: troubleOf(none) };

@@ -1,0 +1,75 @@
+/**
+ * Which calls from afar let agents do more than they may now. A browser needs the owner's
+ * authenticator for those, as for every action outside the sandbox.
+ */
+
+import { type TaskAccess, widensAccess } from '../../../domain/tasks/task-access.ts';
+import type { TaskFolder, TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
+import { isRecord } from '../../../shared/unknown-values.ts';
+import { taskSettings } from '../../ports/validators/task-settings.ts';
+import type { PeerHost } from '../../services/computers/host/peer-host.ts';
+import type { Services } from '../create-services.ts';
+
+type Check = (args: readonly unknown[]) => boolean;
+
+export function peerAccess({
+  store,
+  settings,
+}: Pick<Services, 'store' | 'settings'>): Pick<PeerHost, 'widensChat' | 'widensAccess'> {
+  const checks: Readonly<Record<string, Check>> = {
+    'agent.updateSettings': ([chatId, next]) => widensChat(chatId, next),
+    'agent.createChat': ([next]) => widens(next, ofNewTasks()),
+    'agent.startChat': ([next]) => widens(next, ofNewTasks()),
+    'scheduled.create': ([task]) => isRecord(task) && widens(task.settings, ofNewTasks()),
+    'scheduled.update': ([taskId, patch]) => {
+      const stored = store.listScheduled().find(({ id }) => id === taskId);
+      return isRecord(patch) && widens(patch.settings, stored?.settings ?? ofNewTasks());
+    },
+    'settings.save': ([document]) => isRecord(document) && widensDefaults(document),
+    // A program that is brought along runs outside of any sandbox.
+    'settings.importConnector': () => true,
+    'sandbox.confirmHostAccess': () => true,
+  };
+  return { widensChat, widensAccess: (method, args) => checks[method]?.(args) ?? false };
+
+  function widensChat(chatId: unknown, next: unknown): boolean {
+    const chat = typeof chatId === 'string' ? store.getChat(chatId) : null;
+    return chat !== null && widens(next, chat.settings);
+  }
+
+  /** The user's default task, in any folder that a task of this computer has. */
+  function ofNewTasks(): TaskAccess {
+    const { defaultTask = DEFAULT_TASK_SETTINGS } = settings.doc;
+    const folders: readonly TaskFolder[] = store.listChats().flatMap(chat => chat.settings.folders);
+    return { ...defaultTask, folders: [...defaultTask.folders, ...folders] };
+  }
+
+  function widensDefaults({ defaultTask, domainAllowlist, agents }: Record<string, unknown>) {
+    const { doc } = settings;
+    const domains: readonly unknown[] = Array.isArray(domainAllowlist) ? domainAllowlist : [];
+    return (
+      widens(defaultTask, doc.defaultTask ?? DEFAULT_TASK_SETTINGS) ||
+      domains.some(domain => !doc.domainAllowlist?.some(known => known === domain)) ||
+      (agents !== undefined && rulesOf(agents) !== rulesOf(doc.agents))
+    );
+  }
+}
+
+/** What can't be read is refused by whoever gets it. */
+function widens(next: unknown, current: TaskAccess): boolean {
+  let settings: TaskSettings;
+  try {
+    settings = taskSettings(next);
+  } catch {
+    return false;
+  }
+  return widensAccess(settings, current);
+}
+
+/** The rules by which the user's own agents are allowed more or less than others. */
+function rulesOf(agents: unknown): string {
+  const all: readonly unknown[] = Array.isArray(agents) ? agents : [];
+  const rules = all.map(agent => (isRecord(agent) ? (agent.permissionRules ?? []) : []));
+  return JSON.stringify(rules.filter(list => Array.isArray(list) && list.length > 0));
+}
