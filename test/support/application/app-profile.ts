@@ -1,7 +1,11 @@
 /** All that the real application needs around it for its agents to work, for tests and scripts. */
 import type { AuthState } from '../../../src/domain/account/auth-state.ts';
 import { startPrivateKeyring } from '../../../src/shell/system/private-keyring.ts';
-import { type StandInRouterOptions, startStandInRouter } from '../../../stand-ins/router/start.ts';
+import {
+  type StandInRouter,
+  type StandInRouterOptions,
+  startStandInRouter,
+} from '../../../stand-ins/router/start.ts';
 import type { RealDesktop } from '../desktop/real-desktop.ts';
 import { disposableFolder } from '../disposable-folder.ts';
 import { type App, startApp } from './app.ts';
@@ -12,6 +16,8 @@ export type AppProfile = Awaited<ReturnType<typeof createAppProfile>>;
 export interface AppProfileOptions extends StandInRouterOptions {
   /** The router is reached over TLS, without which it tells nothing of the account's servers. */
   readonly secure?: boolean;
+  /** That of another profile: both are then computers of one account. */
+  readonly router?: StandInRouter;
 }
 
 type StartOptions = Omit<AppOptions, 'dataDir'>;
@@ -21,12 +27,12 @@ type StartOptions = Omit<AppOptions, 'dataDir'>;
  * answers. Every start opens the same data. With `await using` all of it ends, applications too.
  */
 export async function createAppProfile(
-  { secure = false, ...routerOptions }: AppProfileOptions = {},
+  { secure = false, router: shared, ...routerOptions }: AppProfileOptions = {},
   desktop?: RealDesktop,
 ) {
   await using preparing = new AsyncDisposableStack();
   const folder = () => preparing.use(disposableFolder()).path;
-  const router = preparing.use(await startStandInRouter(routerOptions));
+  const router = shared ?? preparing.use(await startStandInRouter(routerOptions));
   const dataDir = desktop?.user.folder() ?? folder();
   // An engine would take over what the user's own one has kept.
   const home = desktop?.home ?? folder();
