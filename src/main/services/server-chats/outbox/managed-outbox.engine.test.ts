@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
-import { managedChat } from '../../../../../test/support/servers/managed-chat.ts';
+import { boundChat } from '../../../../../test/support/servers/bound-chat.ts';
 import type { AgentEvent } from '../../../../domain/agent/agent-events.ts';
-import { ManagedOutbox } from './managed-outbox.ts';
 
 const OPTIONS = {
   agent: 'build',
@@ -13,26 +12,19 @@ const OPTIONS = {
 };
 const DONE = [{ say: 'Done' }];
 
-async function outboxOf({ store, connections, binding }: Awaited<ReturnType<typeof managedChat>>) {
-  const [model] = await connections.models(binding.connectionId, binding.directory);
+function outboxOf({ start, settings }: Awaited<ReturnType<typeof boundChat>>) {
   const events: AgentEvent[] = [];
-  const restarted = () =>
-    new ManagedOutbox(
-      store,
-      connections,
-      () => binding,
-      event => events.push(event),
-    );
+  const restarted = () => start(event => events.push(event)).outbox;
   const first = restarted();
   const send = (text: string, outbox = first) =>
-    outbox.enqueue('chat', text, [], model?.modelId ?? '', OPTIONS);
+    outbox.enqueue('chat', text, [], settings.modelId, OPTIONS);
   return { outbox: first, restarted, send, events };
 }
 
 test('a message whose answer is lost reaches the engine once, also after a restart', async () => {
-  const chat = await managedChat(() => DONE);
+  const chat = await boundChat('supervisor', () => DONE);
   const { server, asked, binding } = chat;
-  const { outbox, restarted, send } = await outboxOf(chat);
+  const { outbox, restarted, send } = outboxOf(chat);
   const path = `/v1/environments/${binding.environmentId}/outbox`;
   server.cause({ path, what: 'lost' });
   await send('One');
@@ -54,8 +46,8 @@ test('a message whose answer is lost reaches the engine once, also after a resta
 });
 
 test('the server sends what waits in the order that the user gave it, while nobody is there', async () => {
-  const chat = await managedChat(() => DONE);
-  const { outbox, send, events } = await outboxOf(chat);
+  const chat = await boundChat('supervisor', () => DONE);
+  const { outbox, send, events } = outboxOf(chat);
   await outbox.pause('chat', true);
   await send('One');
   const two = await send('Two');
@@ -80,14 +72,15 @@ test('the server sends what waits in the order that the user gave it, while nobo
 
 test('a queued message lifts no rule of the session', async () => {
   const touch = { call: 'bash', with: { command: 'touch b.md', description: 'Make a file' } };
-  const chat = await managedChat(
+  const chat = await boundChat(
+    'supervisor',
     ({ messages }) => (messages.at(-1)?.role === 'tool' ? DONE : [touch]),
     [
       { permission: '*', pattern: '*', action: 'allow' },
       { permission: 'bash', pattern: 'touch *', action: 'deny' },
     ],
   );
-  const { outbox, send } = await outboxOf(chat);
+  const { outbox, send } = outboxOf(chat);
   await send('Make a file');
   const isAtRest = async () => {
     await outbox.refresh('chat');
@@ -95,6 +88,6 @@ test('a queued message lifts no rule of the session', async () => {
   };
   await expect.poll(isAtRest, { timeout: PATIENCE_MS }).toEqual([]);
   const { connectionId, environmentId } = chat.binding;
-  const { manifest } = await chat.connections.resultSource(connectionId, environmentId);
+  const { manifest } = await chat.connections.resultSource(connectionId, environmentId ?? '');
   expect(manifest.files.map(({ path }) => path)).toEqual(['a.md']);
 });
