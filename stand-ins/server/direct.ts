@@ -1,20 +1,29 @@
 /** A server on which one engine works for everybody who knows the password. */
 import { randomUUID } from 'node:crypto';
-import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { DIRECT_PROJECTS_DIRECTORY } from '../../src/domain/servers/server-tasks.ts';
-import { tolerateMissing } from '../../src/shared/node/file-errors.ts';
-import { json, Refusal } from './answer.ts';
+import { json, parsed, Refusal } from './answer.ts';
 import { Engine } from './engine.ts';
+import { askEngine } from './engine-calls.ts';
 import { CONTROL_PATH, type Route } from './front.ts';
 import { manifestDigest, manifestOf } from './manifest.ts';
 import { writeFiles } from './project-files.ts';
-import { isAuthorized, type ServerKind, type ServerSecrets } from './server-kind.ts';
+import { Changes } from './projects/changes.ts';
+import { Exports } from './projects/exports.ts';
+import { type AskEngine, Leases } from './projects/leases.ts';
+import { ProjectPlaces, projectIdSchema } from './projects/project-places.ts';
+import { Uploads } from './projects/uploads.ts';
+import {
+  authorizationFor,
+  isAuthorized,
+  type ServerKind,
+  type ServerSecrets,
+} from './server-kind.ts';
+import { Snapshots } from './snapshots.ts';
 
 const PROGRAM_VERSION = '0.1.0';
 const SKILLS_PATH = '/tarn/skills/publish';
-const LOCATION_FILE = 'location.json';
 
 const controlSchema = z.object({
   operation: z.string(),
@@ -25,21 +34,41 @@ const pageSchema = z.object({
   start: z.int().min(0).default(0),
   limit: z.int().min(1).max(64).default(64),
 });
-const projectSchema = z.object({ projectId: z.string().regex(/^[A-Za-z0-9_-]{1,64}$/) });
+const projectSchema = z.object({ projectId: projectIdSchema });
 
 type Operation = (payload: unknown) => unknown;
 
 export class DirectServer implements ServerKind {
   readonly #secrets: ServerSecrets;
-  readonly #projects: string;
+  readonly #places: ProjectPlaces;
   readonly #home: string;
+  readonly #operations: Readonly<Record<string, Operation>>;
   #engine: Engine;
 
   constructor(folder: string, secrets: ServerSecrets) {
     this.#secrets = secrets;
-    this.#projects = join(folder, 'projects');
+    this.#places = new ProjectPlaces(join(folder, 'projects'));
     this.#home = join(folder, 'engine');
     this.#engine = this.#newEngine();
+    const snapshots = new Snapshots(folder);
+    const ask: AskEngine = async (directory, path, body) => {
+      const target = {
+        port: await this.#engine.port(),
+        path: `${path}?${new URLSearchParams({ directory })}`,
+        authorization: authorizationFor(secrets.password),
+      };
+      return askEngine(target, body ? 'POST' : 'GET', body).catch(() => {
+        throw new Refusal(409, 'project-engine-refused');
+      });
+    };
+    const leases = new Leases(ask);
+    this.#operations = {
+      ...this.#ownOperations,
+      ...new Uploads(folder, this.#places, snapshots).operations,
+      ...new Exports(this.#places, snapshots).operations,
+      ...leases.operations,
+      ...new Changes(this.#places, leases, ask).operations,
+    };
   }
 
   readonly route = (request: Parameters<ServerKind['route']>[0], url: URL): Route => {
@@ -70,17 +99,10 @@ export class DirectServer implements ServerKind {
   /** A project as an upload leaves it, with the files by their paths. */
   async addProject(name: string, files: Readonly<Record<string, string>> = {}): Promise<string> {
     const id = randomUUID();
-    const workspace = join(this.#projects, id, 'workspace');
+    const workspace = this.#places.pathOf({ projectId: id });
     await writeFiles(workspace, files);
-    const location = {
-      id,
-      projectId: id,
-      directory: `${DIRECT_PROJECTS_DIRECTORY}/${id}/workspace`,
-      name,
-      kind: 'workspace',
-      manifestDigest: manifestDigest(await manifestOf(workspace)),
-    };
-    await writeFile(join(this.#projects, id, LOCATION_FILE), JSON.stringify(location));
+    const digest = manifestDigest(await manifestOf(workspace));
+    await this.#places.add({ projectId: id, name, manifestDigest: digest });
     return id;
   }
 
@@ -88,7 +110,7 @@ export class DirectServer implements ServerKind {
     await this.#engine[Symbol.asyncDispose]();
   }
 
-  readonly #operations: Readonly<Record<string, Operation>> = {
+  readonly #ownOperations: Readonly<Record<string, Operation>> = {
     capabilities: () => ({
       version: PROGRAM_VERSION,
       browser: false,
@@ -104,37 +126,20 @@ export class DirectServer implements ServerKind {
     }),
     'projects.list': async payload => {
       const { start, limit } = parsed(pageSchema, payload);
-      const all = await this.#locations();
+      const all = await this.#places.list();
       const end = start + limit;
       return { projects: all.slice(start, end), next: end < all.length ? end : null };
     },
     'projects.remove': async payload => {
       const { projectId } = parsed(projectSchema, payload);
-      const found = await readdir(join(this.#projects, projectId)).catch(tolerateMissing);
-      if (!found) throw new Refusal(404, 'project-not-found');
-      await rm(join(this.#projects, projectId), { recursive: true });
+      await this.#places.remove(projectId);
       return { removed: true };
     },
   };
 
-  async #locations(): Promise<readonly unknown[]> {
-    const ids = (await readdir(this.#projects).catch(tolerateMissing)) ?? [];
-    const texts = ids.sort().map(async id => {
-      const file = join(this.#projects, id, LOCATION_FILE);
-      return readFile(file, 'utf8').catch(tolerateMissing);
-    });
-    return (await Promise.all(texts)).flatMap(text => (text === null ? [] : [JSON.parse(text)]));
-  }
-
   #newEngine(): Engine {
     const { password, trusted } = this.#secrets;
-    const folders = { [DIRECT_PROJECTS_DIRECTORY]: this.#projects };
+    const folders = { [DIRECT_PROJECTS_DIRECTORY]: this.#places.folder };
     return new Engine({ home: this.#home, folders, password, trusted });
   }
-}
-
-function parsed<T>(schema: z.ZodType<T>, value: unknown): T {
-  const { data, success } = schema.safeParse(value);
-  if (!success) throw new Refusal(400, 'invalid-control-request');
-  return data;
 }

@@ -20,6 +20,9 @@ export interface ServerKind extends AsyncDisposable {
 }
 
 export function isAuthorized({ headers }: IncomingMessage, password: string): boolean {
-  const expected = `Basic ${Buffer.from(`${SERVER_USER}:${password}`).toString('base64')}`;
-  return sameSecret(headers.authorization ?? '', expected);
+  return sameSecret(headers.authorization ?? '', authorizationFor(password));
+}
+
+export function authorizationFor(password: string): string {
+  return `Basic ${Buffer.from(`${SERVER_USER}:${password}`).toString('base64')}`;
 }

@@ -14,8 +14,8 @@ import { Refusal } from '../answer.ts';
 import { Engine } from '../engine.ts';
 import type { EngineTarget } from '../pass-on.ts';
 import { SERVER_USER } from '../server-kind.ts';
+import type { Snapshots } from '../snapshots.ts';
 import type { EngineModels } from './engine-models.ts';
-import type { Snapshots } from './snapshots.ts';
 
 const rowSchema = z.object({
   requestId: z.string(),

@@ -5,9 +5,9 @@ import {
 } from '../../../src/domain/servers/runtime-options.ts';
 import { isRecord } from '../../../src/shared/unknown-values.ts';
 import { type Answer, Refusal } from '../answer.ts';
+import { askEngine } from '../engine-calls.ts';
 import type { OwnRequest } from '../front.ts';
 import type { EngineTarget } from '../pass-on.ts';
-import { askEngine } from './engine-calls.ts';
 
 const IN_FORCE: Answer = { status: 204, headers: {}, body: '' };
 

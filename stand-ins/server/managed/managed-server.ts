@@ -14,11 +14,11 @@ import type { OwnRequest, Route } from '../front.ts';
 import { type Manifest, manifestDigest, manifestOf, sha256 } from '../manifest.ts';
 import { writeFiles } from '../project-files.ts';
 import type { ServerKind } from '../server-kind.ts';
+import { Snapshots } from '../snapshots.ts';
 import { EngineModels, type ServerRouter } from './engine-models.ts';
 import { type Allocation, Environments } from './environments.ts';
 import { applyManagedOptions } from './managed-options.ts';
 import { Outboxes } from './outboxes.ts';
-import { Snapshots } from './snapshots.ts';
 
 const OUTBOX_PATH = /^\/v1\/environments\/([\w-]+)\/outbox$/;
 const OUTBOX_ITEM_PATH = /^\/v1\/environments\/([\w-]+)\/outbox\/([\w-]+)$/;

@@ -19,7 +19,7 @@ import { MANAGED_WORKSPACE_DIRECTORY } from '../../../src/domain/servers/server-
 import { isRecord, messageOf } from '../../../src/shared/unknown-values.ts';
 import { KeptState } from '../../kept-state.ts';
 import { parsed, Refusal } from '../answer.ts';
-import { askEngine, EngineFailure } from './engine-calls.ts';
+import { askEngine, EngineFailure } from '../engine-calls.ts';
 import type { Environments } from './environments.ts';
 
 const LOOK_AGAIN_MS = 100;

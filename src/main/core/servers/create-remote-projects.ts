@@ -19,9 +19,10 @@ import {
 } from '../../services/servers/projects/remote-projects.ts';
 import { LocalTransferService } from '../../services/servers/transfers/local-transfer-service.ts';
 import type { Profile } from '../open-profile.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
 
-export interface RemoteProjectsOptions
-  extends Pick<Profile, 'platform' | 'settings' | 'store' | 'userData'> {
+export interface RemoteProjectsOptions extends Pick<Profile, 'settings' | 'store' | 'userData'> {
+  readonly platform: Pick<ShellPlatform, 'messageBox'>;
   readonly access: FileAccess;
   readonly projectHomes: ProjectHomes;
 }

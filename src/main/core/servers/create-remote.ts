@@ -27,7 +27,7 @@ import { standInPort } from './stand-in-port.ts';
 
 export interface RemoteOptions
   extends AccountServersOptions,
-    RemoteProjectsOptions,
+    Omit<RemoteProjectsOptions, 'platform'>,
     Pick<Profile, 'send'> {}
 
 export interface RemoteServices extends RemoteProjectServices {

@@ -33,7 +33,7 @@ export const projectMutationSchema = z.discriminatedUnion('kind', [
   }),
   z.strictObject({
     kind: z.literal('commit'),
-    paths: z.array(transferPathSchema).min(1).max(1000),
+    paths: z.array(transferPathSchema).min(1).max(1000).readonly(),
     message: z.string().min(1).max(4000),
   }),
   z.strictObject({ kind: z.literal('push') }),

@@ -1,5 +1,5 @@
-/** What a managed server asks its engines by itself. */
-import type { EngineTarget } from '../pass-on.ts';
+/** What a server asks its engines by itself. */
+import type { EngineTarget } from './pass-on.ts';
 
 export class EngineFailure extends Error {
   /** Zero when nothing was answered. */

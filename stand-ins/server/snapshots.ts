@@ -2,10 +2,10 @@
 import { existsSync } from 'node:fs';
 import { chmod, copyFile, mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { transferManifestSchema } from '../../../src/domain/servers/transfer-manifest.ts';
-import { writeFileAtomic } from '../../../src/shared/node/atomic-write.ts';
-import { Refusal } from '../answer.ts';
-import { type Manifest, manifestDigest, manifestOf, sha256 } from '../manifest.ts';
+import { transferManifestSchema } from '../../src/domain/servers/transfer-manifest.ts';
+import { writeFileAtomic } from '../../src/shared/node/atomic-write.ts';
+import { Refusal } from './answer.ts';
+import { type Manifest, manifestDigest, manifestOf, sha256 } from './manifest.ts';
 
 export class Snapshots {
   readonly #blocks: string;
@@ -27,7 +27,7 @@ export class Snapshots {
     const { data: manifest } = transferManifestSchema.safeParse(told);
     if (!manifest) throw new Refusal(400, 'invalid-manifest');
     for (const { digest } of manifest.files) {
-      if (!existsSync(join(this.#blocks, digest))) throw new Refusal(409, 'block-missing');
+      if (!this.has(digest)) throw new Refusal(409, 'block-missing');
     }
     const digest = manifestDigest(manifest);
     await mkdir(this.#manifests, { recursive: true });
@@ -35,17 +35,29 @@ export class Snapshots {
     return digest;
   }
 
-  async addFolder(folder: string): Promise<string> {
-    const manifest = await manifestOf(folder);
-    for (const { path, digest } of manifest.files) {
+  async addFolder(folder: string, isWanted = (_: string) => true): Promise<string> {
+    const { files } = await manifestOf(folder);
+    const wanted = files.filter(({ path }) => isWanted(path));
+    for (const { path, digest } of wanted) {
       await this.put(digest, await readFile(join(folder, path)));
     }
-    return this.commit(manifest);
+    return this.commit({ version: 1, files: wanted });
+  }
+
+  has(block: string): boolean {
+    return existsSync(join(this.#blocks, block));
+  }
+
+  read(block: string): Promise<Buffer> {
+    return readFile(join(this.#blocks, block));
+  }
+
+  async manifest(digest: string): Promise<Manifest> {
+    return JSON.parse(await readFile(join(this.#manifests, digest), 'utf8'));
   }
 
   async writeTo(folder: string, digest: string): Promise<void> {
-    const text = await readFile(join(this.#manifests, digest), 'utf8');
-    const { files }: Manifest = JSON.parse(text);
+    const { files } = await this.manifest(digest);
     await mkdir(folder, { recursive: true });
     for (const { path, digest: content, executable } of files) {
       const file = join(folder, path);

@@ -1,0 +1,162 @@
+/** Folders on their way to a server. Whatever has arrived stays, also when the server starts anew. */
+import { appendFile, mkdir, readFile, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { z } from 'zod';
+import { tolerateMissing } from '../../../src/shared/node/file-errors.ts';
+import { KeptState } from '../../kept-state.ts';
+import { parsed, Refusal } from '../answer.ts';
+import { type ManifestFile, sha256 } from '../manifest.ts';
+import type { Snapshots } from '../snapshots.ts';
+import { type ProjectPlaces, projectIdSchema } from './project-places.ts';
+import { makeRepository } from './repositories.ts';
+
+const digestSchema = z.string().regex(/^[0-9a-f]{64}$/);
+const fileSchema = z.strictObject({
+  path: z.string(),
+  digest: digestSchema,
+  bytes: z.int().min(0),
+  executable: z.boolean(),
+});
+const beginSchema = z.strictObject({
+  requestId: projectIdSchema,
+  projectId: projectIdSchema,
+  kind: z.enum(['workspace', 'input']),
+  label: z.string().min(1).max(200),
+  manifestDigest: digestSchema,
+  fileCount: z.int().min(0),
+  totalBytes: z.int().min(0),
+  inputId: projectIdSchema.optional(),
+  initializeGit: z.boolean().optional(),
+});
+const uploadSchema = beginSchema.extend({
+  files: z.array(fileSchema),
+  /** Of an upload that is complete. */
+  location: z.unknown().optional(),
+});
+type Upload = z.infer<typeof uploadSchema>;
+
+const idSchema = z.object({ uploadId: projectIdSchema });
+const manifestSchema = idSchema.extend({
+  start: z.int().min(0),
+  files: z.array(fileSchema).max(64),
+});
+const statusSchema = idSchema.extend({ digest: digestSchema });
+const putSchema = statusSchema.extend({
+  offset: z.int().min(0),
+  data: z.string(),
+  chunkDigest: digestSchema,
+});
+
+export class Uploads {
+  readonly #places: ProjectPlaces;
+  readonly #snapshots: Snapshots;
+  readonly #partial: string;
+  /** By their requests, which are their ids as well. */
+  readonly #kept: KeptState<Record<string, Upload>>;
+
+  constructor(folder: string, places: ProjectPlaces, snapshots: Snapshots) {
+    this.#places = places;
+    this.#snapshots = snapshots;
+    this.#partial = join(folder, 'partial');
+    this.#kept = new KeptState(
+      join(folder, 'uploads.json'),
+      z.record(z.string(), uploadSchema),
+      {},
+    );
+  }
+
+  readonly operations = {
+    'projects.begin': (payload: unknown) => {
+      const wanted = parsed(beginSchema, payload);
+      const known = this.#kept.value[wanted.requestId];
+      const isOther =
+        known &&
+        (known.projectId !== wanted.projectId || known.manifestDigest !== wanted.manifestDigest);
+      if (isOther) throw new Refusal(409, 'project-upload-conflict');
+      if (!known) {
+        this.#kept.value[wanted.requestId] = { ...wanted, files: [] };
+        this.#kept.save();
+      }
+      return this.#stateOf(this.#upload(wanted.requestId));
+    },
+
+    'projects.manifest': (payload: unknown) => {
+      const { uploadId, start, files } = parsed(manifestSchema, payload);
+      const upload = this.#upload(uploadId);
+      if (start !== upload.files.length) throw new Refusal(409, 'project-manifest-offset');
+      upload.files.push(...files);
+      this.#kept.save();
+      return this.#stateOf(upload);
+    },
+
+    'projects.status': async (payload: unknown) => {
+      const { uploadId, digest } = parsed(statusSchema, payload);
+      const upload = this.#upload(uploadId);
+      return { ...this.#stateOf(upload), received: await this.#received(fileOf(upload, digest)) };
+    },
+
+    'projects.put': async (payload: unknown) => {
+      const { uploadId, digest, offset, data, chunkDigest } = parsed(putSchema, payload);
+      const file = fileOf(this.#upload(uploadId), digest);
+      const chunk = Buffer.from(data, 'base64');
+      if (sha256(chunk) !== chunkDigest) throw new Refusal(400, 'project-chunk-mismatch');
+      if ((await this.#received(file)) !== offset) throw new Refusal(409, 'project-chunk-offset');
+      const partial = join(this.#partial, digest);
+      await mkdir(this.#partial, { recursive: true });
+      await appendFile(partial, chunk);
+      const received = offset + chunk.length;
+      if (received >= file.bytes) {
+        const content = await readFile(partial);
+        await rm(partial);
+        await this.#snapshots.put(digest, content);
+      }
+      return { received };
+    },
+
+    'projects.commit': async (payload: unknown) => {
+      const upload = this.#upload(parsed(idSchema, payload).uploadId);
+      upload.location ??= await this.#materialize(upload);
+      this.#kept.save();
+      return upload.location;
+    },
+  };
+
+  async #materialize(upload: Upload): Promise<unknown> {
+    const { projectId, inputId, label: name, files, fileCount, manifestDigest } = upload;
+    if (files.length !== fileCount) throw new Refusal(409, 'project-manifest-incomplete');
+    if (files.some(({ bytes }) => bytes === 0)) await this.#snapshots.put(sha256(''), Buffer.of());
+    const digest = await this.#snapshots.commit({ version: 1, files });
+    if (digest !== manifestDigest) throw new Refusal(409, 'project-manifest-mismatch');
+    const folder = this.#places.pathOf({ projectId, inputId });
+    await this.#snapshots.writeTo(folder, digest);
+    if (upload.initializeGit) await makeRepository(folder);
+    return this.#places.add({ projectId, inputId, name, manifestDigest });
+  }
+
+  #upload(id: string): Upload {
+    const upload = this.#kept.value[id];
+    if (!upload) throw new Refusal(404, 'project-upload-not-found');
+    return upload;
+  }
+
+  async #received({ digest, bytes }: ManifestFile): Promise<number> {
+    if (this.#snapshots.has(digest)) return bytes;
+    return (await stat(join(this.#partial, digest)).catch(tolerateMissing))?.size ?? 0;
+  }
+
+  #stateOf({ requestId, files, location }: Upload) {
+    return {
+      uploadId: requestId,
+      state: location === undefined ? 'uploading' : 'committed',
+      manifestCount: files.length,
+      manifestBytes: Buffer.byteLength(JSON.stringify(files)),
+      ...(location !== undefined && { project: location }),
+    };
+  }
+}
+
+function fileOf({ files }: Upload, digest: string): ManifestFile {
+  const file = files.find(known => known.digest === digest);
+  if (!file) throw new Refusal(404, 'project-block-not-found');
+  return file;
+}
