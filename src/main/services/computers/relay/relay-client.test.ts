@@ -202,6 +202,20 @@ test('a relay that falls silent is left, at the start as well as later', async (
   expect(device.statuses.slice(1)).toEqual(['ready', null, 'remote-control-relay-silent']);
 });
 
+test('a device that registers again after every refusal does so ever more seldom', async () => {
+  const device = new Device();
+  device.ticket = vi.fn(async () => {
+    throw new Error('remote-control-conflict');
+  });
+  for (const longest of [0, 1250, 2500, 5000]) {
+    const before = vi.mocked(device.ticket).mock.calls.length;
+    await device.start();
+    if (longest > 0) expect(device.ticket).toHaveBeenCalledTimes(before);
+    await vi.advanceTimersByTimeAsync(longest);
+    expect(device.ticket).toHaveBeenCalledTimes(before + 1);
+  }
+});
+
 test('a connection that was begun again gives up the one before it', async () => {
   const device = new Device();
   const tickets = [Promise.withResolvers<string>(), Promise.withResolvers<string>()];

@@ -73,6 +73,8 @@ export class RelayClient {
   #connection = 0;
   /** Since the link was last ready. */
   #attempts = 0;
+  /** In a row, each of which ended this client. */
+  #refusals = 0;
   #heardAt = 0;
   #retry: NodeJS.Timeout | undefined;
   #starting: NodeJS.Timeout | undefined;
@@ -86,10 +88,16 @@ export class RelayClient {
     return this.#isReady;
   }
 
+  /**
+   * Connects at once, unless the router or the relay has just refused this device: whoever registers
+   * it again after each refusal must not do so without a pause.
+   */
   start(): void {
     if (this.#isRunning) return;
     this.#isRunning = true;
-    this.#connectAnew();
+    this.#attempts = 0;
+    if (this.#refusals === 0) void this.#connect();
+    else this.#connectAfter(this.#refusals - 1);
   }
 
   stop(): void {
@@ -103,7 +111,8 @@ export class RelayClient {
   kick(): void {
     if (!this.#isRunning) return;
     this.#drop();
-    this.#connectAnew();
+    this.#attempts = 0;
+    void this.#connect();
   }
 
   setPresence(presence: OwnPresence): void {
@@ -139,11 +148,6 @@ export class RelayClient {
       write: frame => this.send(deviceId, channelId, frame),
       whenClear: act => this.whenClear(act),
     };
-  }
-
-  #connectAnew(): void {
-    this.#attempts = 0;
-    void this.#connect();
   }
 
   async #connect(): Promise<void> {
@@ -242,6 +246,8 @@ export class RelayClient {
   }
 
   #ping(): void {
+    // The link has lasted.
+    this.#refusals = 0;
     const isSilent = performance.now() - this.#heardAt > SILENCE_MS;
     if (isSilent) this.#reconnect('remote-control-relay-silent');
     else this.#post({ t: 'ping' });
@@ -277,6 +283,7 @@ export class RelayClient {
 
   /** Only who made this client starts it again. */
   #end(code: string): void {
+    this.#refusals += 1;
     this.stop();
     this.#tell(false, code);
   }
@@ -289,8 +296,13 @@ export class RelayClient {
     this.#tell(false, code);
     // Whoever heard of it may have stopped this client, or connected at once.
     if (isSuperseded()) return;
-    const wait = backoffMs(this.#attempts, BACKOFF_MS, MAX_BACKOFF_MS) * (0.75 + Math.random() / 2);
+    this.#connectAfter(this.#attempts);
     this.#attempts += 1;
+  }
+
+  /** Waits longer the more has failed, and not as long as every other device. */
+  #connectAfter(failures: number): void {
+    const wait = backoffMs(failures, BACKOFF_MS, MAX_BACKOFF_MS) * (0.75 + Math.random() / 2);
     clearTimeout(this.#retry);
     this.#retry = setTimeout(() => void this.#connect(), wait).unref();
   }
