@@ -26,27 +26,30 @@ import { digestOf } from '../../../src/shared/node/digest.ts';
 import { SerialQueue } from '../../../src/shared/serial-queue.ts';
 import { messageOf } from '../../../src/shared/unknown-values.ts';
 import { STAND_IN_MODELS } from '../../../stand-ins/router/models.ts';
-import { type ModelAnswer, taskScript } from '../../../stand-ins/router/script.ts';
+import { type ModelScript, taskScript } from '../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../stand-ins/router/start.ts';
+import { EngineModels } from '../../../stand-ins/server/managed/engine-models.ts';
 import { PATIENCE_MS } from '../patience.ts';
 import { openedStore } from '../records/opened-store.ts';
 import { testVault } from '../sign-in-device.ts';
 import { startTestServer } from './stand-in-server.ts';
 
-/** `answers` are those of the task's model, on a managed server. */
-export async function chatsOnServer(
-  kind: 'opencode' | 'supervisor',
-  answers: readonly ModelAnswer[] = [],
-) {
-  const router = await startStandInRouter({ script: taskScript(answers) });
+/** The answers are those of the task's model. */
+export async function chatsOnServer(kind: 'opencode' | 'supervisor', answers: ModelScript = []) {
+  const script = typeof answers === 'function' ? answers : taskScript(answers);
+  const router = await startStandInRouter({ script });
   onTestFinished(() => router[Symbol.asyncDispose]());
-  const { key } = router.issueKey();
-  const server = await startTestServer({ kind, router: { url: router.url, key } });
+  const models = { url: router.url, key: router.issueKey().key };
+  const server = await startTestServer({ kind, router: models });
   const { store } = openedStore();
   const connections = new LinkedConnections(store, testVault());
   onTestFinished(() => connections.close());
   const { id: connectionId } = await connections.add(server.input);
   const projectId = await server.addProject('Notes', { 'a.md': 'first' });
+  if (kind === 'opencode') {
+    const { v2 } = await connections.clients(connectionId, '/');
+    await v2.global.config.update({ config: (await new EngineModels(models).config()) ?? {} });
+  }
   const target: RemoteTarget =
     kind === 'opencode'
       ? { kind: 'remote', connectionId, directory: directoryOf(projectId) }

@@ -12,12 +12,12 @@ const OPTIONS = {
 };
 const DONE = [{ say: 'Done' }];
 
-function outboxOf({ start, settings }: Awaited<ReturnType<typeof boundChat>>) {
+function outboxOf({ id, start, settings }: Awaited<ReturnType<typeof boundChat>>) {
   const events: AgentEvent[] = [];
   const restarted = () => start(event => events.push(event)).outbox;
   const first = restarted();
   const send = (text: string, outbox = first) =>
-    outbox.enqueue('chat', text, [], settings.modelId, OPTIONS);
+    outbox.enqueue(id, text, [], settings.modelId, OPTIONS);
   return { outbox: first, restarted, send, events };
 }
 
@@ -34,11 +34,11 @@ test('a message whose answer is lost reaches the engine once, also after a resta
   await expect(send('Two')).rejects.toThrow('remote-connection-failed');
   outbox.close();
   const next = restarted();
-  expect(next.chatIds()).toEqual(['chat']);
+  expect(next.chatIds()).toEqual([chat.id]);
   await send('Two', next);
   await expect.poll(asked, { timeout: PATIENCE_MS }).toEqual([['One'], ['Two']]);
   const isAtRest = async () => {
-    await next.refresh('chat');
+    await next.refresh(chat.id);
     return next.chatIds();
   };
   await expect.poll(isAtRest, { timeout: PATIENCE_MS }).toEqual([]);
@@ -48,21 +48,21 @@ test('a message whose answer is lost reaches the engine once, also after a resta
 test('the server sends what waits in the order that the user gave it, while nobody is there', async () => {
   const chat = await boundChat('supervisor', () => DONE);
   const { outbox, send, events } = outboxOf(chat);
-  await outbox.pause('chat', true);
+  await outbox.pause(chat.id, true);
   await send('One');
   const two = await send('Two');
-  const { id } = await send('Three');
-  await outbox.edit('chat', id, { index: 0 });
-  const receipt = await outbox.remove('chat', two.id);
-  await outbox.undoRemoval('chat', two.id, receipt ?? '');
+  const three = await send('Three');
+  await outbox.edit(chat.id, three.id, { index: 0 });
+  const receipt = await outbox.remove(chat.id, two.id);
+  await outbox.undoRemoval(chat.id, two.id, receipt ?? '');
   const shown = events.flatMap(event => (event.type === 'queue.updated' ? [event.queue] : []));
   expect(shown.at(-1)).toMatchObject({
     items: [{ text: 'Three' }, { text: 'One' }, { text: 'Two' }],
     paused: 'stopped',
   });
-  const overtaken = outbox.reserveControl('chat');
-  await outbox.pause('chat', false);
-  await expect(outbox.pause('chat', true, overtaken)).rejects.toThrow(
+  const overtaken = outbox.reserveControl(chat.id);
+  await outbox.pause(chat.id, false);
+  await expect(outbox.pause(chat.id, true, overtaken)).rejects.toThrow(
     'remote-outbox-control-superseded',
   );
   outbox.close();
@@ -75,15 +75,12 @@ test('a queued message lifts no rule of the session', async () => {
   const chat = await boundChat(
     'supervisor',
     ({ messages }) => (messages.at(-1)?.role === 'tool' ? DONE : [touch]),
-    [
-      { permission: '*', pattern: '*', action: 'allow' },
-      { permission: 'bash', pattern: 'touch *', action: 'deny' },
-    ],
+    [{ tool: 'bash', pattern: 'touch *', action: 'deny' }],
   );
   const { outbox, send } = outboxOf(chat);
   await send('Make a file');
   const isAtRest = async () => {
-    await outbox.refresh('chat');
+    await outbox.refresh(chat.id);
     return outbox.chatIds();
   };
   await expect.poll(isAtRest, { timeout: PATIENCE_MS }).toEqual([]);

@@ -138,6 +138,8 @@ export class ManagedOutbox {
       sessionId,
       text,
       ...options,
+      // Passed on to an engine they would lift all rules of the session, which hold the same.
+      tools: {},
       model: { providerID: model.providerId, modelID: model.modelId },
       parts,
     };

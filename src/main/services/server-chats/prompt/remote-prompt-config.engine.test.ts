@@ -19,13 +19,19 @@ const READER: AgentProfile = {
 test.each(['opencode', 'supervisor'] as const)(
   '%s: the engine learns of the user’s agents and language tools, and refuses what it can’t do',
   async kind => {
-    const { start, settings, client, binding } = await boundChat(kind, () => [{ say: 'Done' }]);
+    const {
+      id: chatId,
+      start,
+      settings,
+      client,
+      binding,
+    } = await boundChat(kind, () => [{ say: 'Done' }]);
     const { prompts } = start();
     prompts.customAgents = () => [READER];
-    expect(await prompts.options('chat')).toMatchObject({ agent: 'verdal' });
+    expect(await prompts.options(chatId)).toMatchObject({ agent: 'verdal' });
 
     const leading = { ...settings, agent: 'custom-reader' };
-    const { agent, system } = await prompts.options('chat', leading);
+    const { agent, system } = await prompts.options(chatId, leading);
     expect(system).toContain('«Reader». Its instructions:\nRead it all.');
     const { data: agents = [] } = await client.v2.app.agents({ directory: binding.directory });
     expect(agents.find(({ name }) => name === agent)).toMatchObject({ mode: 'all', hidden: true });
@@ -34,12 +40,12 @@ test.each(['opencode', 'supervisor'] as const)(
     const tools = { lspEnabled: true, formattersEnabled: false, formatters: [] };
     for (const id of ['one', 'two']) {
       const languageTools = { ...tools, servers: [server(id)] };
-      await prompts.options('chat', { ...settings, languageTools });
+      await prompts.options(chatId, { ...settings, languageTools });
       const { data: config } = await client.v2.config.get({ directory: binding.directory });
       expect(Object.keys(config?.lsp ?? {})).toEqual([id]);
     }
     const connectors = { ...settings.tools, connectors: ['mail'] };
-    const unknown = prompts.options('chat', { ...settings, tools: connectors });
+    const unknown = prompts.options(chatId, { ...settings, tools: connectors });
     await expect(unknown).rejects.toThrow('remote-connector-unavailable');
   },
 );

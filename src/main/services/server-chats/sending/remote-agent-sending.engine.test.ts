@@ -31,7 +31,7 @@ type ProjectFiles = NonNullable<SendingServices['projectFiles']>;
 
 /** As after a start of the application. */
 function sendingOf(
-  { start, store, connections, client, binding }: Chat,
+  { id, start, store, connections, client, binding }: Chat,
   projectFiles?: ProjectFiles,
 ) {
   const { state, authority, outbox, prompts } = start();
@@ -50,9 +50,9 @@ function sendingOf(
     ordered: (chatId, operation) => operations.run(chatId, operation),
     async messages() {
       const { data = [] } = await client.v2.session.messages({ sessionID: binding.sessionId });
-      const delivery = state.delivery.get('chat');
+      const delivery = state.delivery.get(id);
       const hasArrived = data.some(({ info }) => info.id === delivery?.messageId);
-      if (delivery && hasArrived) state.delivery.set('chat', { ...delivery, state: 'accepted' });
+      if (delivery && hasArrived) state.delivery.set(id, { ...delivery, state: 'accepted' });
       return [];
     },
     rename: async () => {},
@@ -65,7 +65,7 @@ function sendingOf(
     log: line => log.push(line),
     language: () => 'en',
   });
-  return { sending, state, log, status: () => authority.chat('chat').status };
+  return { sending, state, log, status: () => authority.chat(id).status };
 }
 
 const promptOf = ({ binding }: Chat) => `/session/${binding.sessionId}/prompt_async`;
@@ -74,9 +74,9 @@ test('a prompt whose answer is lost is in the engine once, and the chat shows it
   const chat = await boundChat('opencode', () => DONE);
   const { sending, state } = sendingOf(chat);
   chat.server.cause({ path: promptOf(chat), what: 'lost' });
-  await sending.send('chat', 'One', []);
-  expect(state.delivery.get('chat')?.state).toBe('accepted');
-  const second = sendingOf(chat).sending.send('chat', 'One', []);
+  await sending.send(chat.id, 'One', []);
+  expect(state.delivery.get(chat.id)?.state).toBe('accepted');
+  const second = sendingOf(chat).sending.send(chat.id, 'One', []);
   await expect(second).rejects.toThrow('remote-previous-delivery-unresolved');
   expect(await chat.asked()).toEqual([['One']]);
 });
@@ -86,9 +86,9 @@ test('a message waits for its project, over a restart too, and goes out once', a
   const files = project();
   files.isBusy = true;
   const first = sendingOf(chat, files);
-  await first.sending.send('chat', 'One', []);
-  expect(first.sending.promptWaiting('chat')).toBe(true);
-  const early = first.sending.send('chat', 'Two', []);
+  await first.sending.send(chat.id, 'One', []);
+  expect(first.sending.promptWaiting(chat.id)).toBe(true);
+  const early = first.sending.send(chat.id, 'Two', []);
   await expect(early).rejects.toThrow('remote-project-prompt-already-queued');
   expect([await chat.asked(), first.status(), first.log]).toEqual([[], 'running', []]);
 
@@ -96,11 +96,11 @@ test('a message waits for its project, over a restart too, and goes out once', a
   chat.server.cause({ path: promptOf(chat), what: 'lost' });
   const second = sendingOf(chat, files);
   second.sending.drainWaiting();
-  const outcome = () => second.state.delivery.get('chat')?.state;
+  const outcome = () => second.state.delivery.get(chat.id)?.state;
   await expect.poll(outcome, { timeout: PATIENCE_MS }).toBe('unknown');
   const third = sendingOf(chat, files);
   third.sending.drainWaiting();
-  expect(third.sending.promptWaiting('chat')).toBe(false);
+  expect(third.sending.promptWaiting(chat.id)).toBe(false);
   await expect.poll(chat.asked, { timeout: PATIENCE_MS }).toEqual([['One']]);
   expect(files.held).toHaveLength(1);
 });
@@ -110,9 +110,9 @@ test('a message that the engine refuses gives the project back, and the next one
   const files = project();
   const { sending, status } = sendingOf(chat, files);
   chat.server.cause({ path: promptOf(chat), what: 404 });
-  await expect(sending.send('chat', 'One', [])).rejects.toThrow('remote-prompt-rejected');
+  await expect(sending.send(chat.id, 'One', [])).rejects.toThrow('remote-prompt-rejected');
   expect([files.held, status()]).toEqual([[], 'error']);
-  await sending.send('chat', 'Two', []);
+  await sending.send(chat.id, 'Two', []);
   await expect.poll(chat.asked, { timeout: PATIENCE_MS }).toEqual([['Two']]);
 });
 
@@ -121,7 +121,7 @@ test('a managed server gets a message once, also when nobody hears that its outb
   const { sending, status } = sendingOf(chat);
   const outbox = `/v1/environments/${chat.binding.environmentId}/outbox`;
   chat.server.cause({ path: `${outbox}/control`, what: 'lost' });
-  await sending.send('chat', 'One', []);
+  await sending.send(chat.id, 'One', []);
   expect(status()).toBe('running');
   await expect.poll(chat.asked, { timeout: PATIENCE_MS }).toEqual([['One']]);
 });
