@@ -175,6 +175,7 @@ export class RemoteAgentSending {
     const { chatId } = context.binding;
     const options = await prompts.options(chatId);
     authority.assertEpoch(chatId, epoch);
+    authority.assertCurrent(context.binding);
     const messageId = newMessageId();
     state.delivery.set(chatId, newDelivery(messageId, parts));
     state.save();
