@@ -31,6 +31,12 @@ export interface RemoteSessionBinding {
   readonly taskScopeId?: string;
 }
 
+/** Whether the server itself keeps the messages that wait for the task's agent. */
+export function isQueuedOnServer({ settings }: Pick<ChatRecord, 'settings'>): boolean {
+  const target = executionTargetOf(settings);
+  return target.kind === 'remote' && target.environmentId !== undefined;
+}
+
 /** The settings with which the task runs on that server. */
 export function serverTaskSettings(settings: TaskSettings, server: TaskServer): TaskSettings {
   return {

@@ -5,6 +5,7 @@
 
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import type { MessageRecord } from '../../../domain/chats/chat-records.ts';
+import { isQueuedOnServer } from '../../../domain/servers/server-tasks.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { ChatStarts } from '../../services/chats/chat-starts.ts';
 import { ChatTitles } from '../../services/chats/chat-titles.ts';
@@ -24,7 +25,8 @@ import { createDecisions, type DecisionServices } from './create-decisions.ts';
 import { WorkingChats } from './working-chats.ts';
 
 export interface ChatEventServices extends DecisionServices {
-  readonly agent: Pick<LocalAgent, 'events'>;
+  /** Of the agents here and on servers. */
+  readonly agents: readonly Pick<LocalAgent, 'events'>[];
   readonly notifications: TaskNotifications;
 }
 
@@ -41,7 +43,7 @@ export interface ChatEvents {
 }
 
 export function createChatEvents(services: ChatEventServices): ChatEvents {
-  const { store, account, catalog, execution, agent, notifications, send } = services;
+  const { store, account, catalog, execution, agents, notifications, send } = services;
   const starts = new ChatStarts(store);
   starts.sweep();
   const decisions = createDecisions(services);
@@ -64,7 +66,7 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
       stop: async chatId => execution.forChat(chatId).stop(chatId),
       status(chatId) {
         const chat = store.getChat(chatId);
-        return chat && !chat.deletedAt ? chat.status : null;
+        return chat && !chat.deletedAt && !isQueuedOnServer(chat) ? chat.status : null;
       },
       messages: chatId => store.listMessages(chatId),
       persist: (chatId, queue) => saveStoredQueue(store, chatId, queue),
@@ -85,7 +87,9 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
   listeners.subscribe(tellNotifications);
   listeners.subscribe(event => working.onAgentEvent(event));
   listeners.subscribe(event => send({ port: 'agent', event }));
-  const unsubscribe = agent.events.subscribe(event => listeners.emit(withFirstMessage(event)));
+  const subscriptions = agents.map(({ events }) =>
+    events.subscribe(event => listeners.emit(withFirstMessage(event))),
+  );
 
   return {
     starts,
@@ -95,7 +99,7 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
     decisions,
     onActivity: listener => working.onActivity(listener),
     dispose() {
-      unsubscribe();
+      for (const unsubscribe of subscriptions) unsubscribe();
       starts.close();
       onTheirWay.close();
       queues.dispose();
@@ -131,7 +135,7 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
     if (event.type === 'chat.removed') queues.forget(event.chatId);
     if (event.type !== 'chat.updated') return;
     const { id, status, deletedAt } = event.chat;
-    queues.statusChanged(id, deletedAt ? null : status);
+    if (!isQueuedOnServer(event.chat)) queues.statusChanged(id, deletedAt ? null : status);
     if (deletedAt) queues.forget(id);
   }
 

@@ -3,8 +3,8 @@
 import { chatIdForRequest } from '../../../domain/chats/chat-ids.ts';
 import type { ChatRecord, UserMessage } from '../../../domain/chats/chat-records.ts';
 import { isBusy } from '../../../domain/chats/chat-rules.ts';
-import { assertWorksHere } from '../../../domain/ports/not-available.ts';
-import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import { isQueuedOnServer } from '../../../domain/servers/server-tasks.ts';
+import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { PortContext } from '../../ports/port-context.ts';
 import type { StartCancellation } from '../../services/chats/chat-starts.ts';
 import type { MessageFile } from '../../services/chats/execution/agent-port.ts';
@@ -12,16 +12,28 @@ import { allFiles } from './message-files.ts';
 
 export type UserChatServices = Pick<
   PortContext,
-  'agent' | 'chats' | 'gates' | 'store' | 'attachmentRegistry'
+  'agent' | 'chats' | 'servers' | 'gates' | 'store' | 'attachmentRegistry'
 >;
 
-/** Makes a chat once its settings have passed every check. */
+/** Makes a chat where its settings say. */
 export async function createChat(
-  { agent, gates, store }: UserChatServices,
+  services: UserChatServices,
   settings: TaskSettings,
   requestId?: string,
 ): Promise<ChatRecord> {
-  assertWorksHere(settings);
+  if (executionTargetOf(settings).kind === 'remote') {
+    const { remoteAgent, remoteTaskSettings } = await services.servers.load();
+    return remoteAgent.sessions.create(await remoteTaskSettings(settings), requestId);
+  }
+  return services.gates.localOnly(() => createLocalChat(services, settings, requestId))();
+}
+
+/** Once its settings have passed every check. */
+async function createLocalChat(
+  { agent, gates, store }: UserChatServices,
+  settings: TaskSettings,
+  requestId: string | undefined,
+): Promise<ChatRecord> {
   const fenced = await gates.fenceLocalTask(settings);
   const granted = await gates.grantedFolders(fenced, true);
   const service = await agent.load();
@@ -62,13 +74,14 @@ export async function startChat(
 
 /** A message that the agent has taken also lets the chat's queue go on. */
 export async function sendByHand(
-  { chats }: Pick<UserChatServices, 'chats'>,
+  { chats, store }: Pick<UserChatServices, 'chats' | 'store'>,
   chatId: string,
   text: string,
   files: readonly MessageFile[],
 ): Promise<boolean> {
   const isTaken = await chats.execution.forChat(chatId).send(chatId, text, files);
-  if (isTaken) chats.queues.manualSend(chatId);
+  const chat = store.getChat(chatId);
+  if (isTaken && chat && !isQueuedOnServer(chat)) chats.queues.manualSend(chatId);
   return isTaken;
 }
 
@@ -101,12 +114,12 @@ export async function endChat(
 }
 
 async function end(
-  { agent, chats, store }: UserChatServices,
+  { agent, chats, servers, store }: UserChatServices,
   chatId: string,
   mode: StartCancellation,
 ): Promise<void> {
   if (mode !== 'purge') return chats.execution.forChat(chatId)[mode](chatId);
   const chat = store.getChat(chatId);
-  if (chat) assertWorksHere(chat.settings);
-  await (await agent.load()).purge(chatId);
+  const isLocal = !chat || executionTargetOf(chat.settings).kind === 'local';
+  await (isLocal ? await agent.load() : (await servers.load()).remoteAgent).purge(chatId);
 }

@@ -1,6 +1,7 @@
 /** What the user does with chats, and with the agents that work in them. */
 
-import { assertWorksHere } from '../../../domain/ports/not-available.ts';
+import { notAvailable } from '../../../domain/ports/not-available.ts';
+import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { sendableContent } from '../../core/chats/message-files.ts';
 import {
   createChat,
@@ -15,7 +16,7 @@ import { fail } from '../validators/ipc-validate.ts';
 import { messageQueueMethods } from './message-queues.ts';
 
 export function agentMethods(services: UserChatServices): PortHandlers<'agent'> {
-  const { agent, chats, gates, store, attachmentRegistry } = services;
+  const { agent, chats, gates, servers, store, attachmentRegistry } = services;
   const { execution, starts, proposals } = chats;
   const forChat = (chatId: string) => execution.forChat(chatId);
   return {
@@ -33,10 +34,9 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
     },
     'agent.subagents': chatId => forChat(chatId).subagents(chatId),
 
-    'agent.createChat': gates.localOnly((...chat) => createChat(services, ...chat)),
-    'agent.startChat': gates.localOnly((settings, text, attachments, requestId) =>
+    'agent.createChat': (...chat) => createChat(services, ...chat),
+    'agent.startChat': (settings, text, attachments, requestId) =>
       startChat(services, settings, { text, attachments }, requestId),
-    ),
     'agent.startProposal': async (chatId, partId) =>
       proposals.start(gates.knownChat(chatId), partId),
     'agent.stop': chatId => endChat(services, chatId, 'stop'),
@@ -62,9 +62,9 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
     'agent.revertPreview': (chatId, messageId) => forChat(chatId).revertPreview(chatId, messageId),
     'agent.revert': (chatId, messageId) => forChat(chatId).revert(chatId, messageId),
     'agent.unrevert': chatId => forChat(chatId).unrevert(chatId),
-    'agent.taskChanges': async chatId => (await agent.load()).taskChanges(gates.knownChat(chatId)),
+    'agent.taskChanges': async chatId => (await agent.load()).taskChanges(localChat(chatId)),
     'agent.taskDiff': async (chatId, ...file) =>
-      (await agent.load()).taskDiff(gates.knownChat(chatId), ...file),
+      (await agent.load()).taskDiff(localChat(chatId), ...file),
 
     'agent.rename': (chatId, title) => forChat(chatId).rename(chatId, title),
     'agent.pin': (chatId, pinned) => forChat(chatId).pin(chatId, pinned),
@@ -73,21 +73,38 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
     'agent.archive': (chatId, archived) => forChat(chatId).archive(chatId, archived),
     'agent.restore': chatId => forChat(chatId).restore(chatId),
 
-    'agent.updateSettings': gates.localOnly(async (chatId, requested, hostSelection) => {
+    async 'agent.updateSettings'(chatId, requested, hostSelection) {
       const stored = store.getChat(chatId) ?? fail('unknown chat');
-      assertWorksHere(stored.settings);
-      const service = await agent.load();
-      const operation = ['chat', chatId, hostSelection].filter(part => part !== undefined);
-      await service.updateSettings(chatId, requested, async settings => {
-        const granted = await gates.grantedFolders(settings, true);
-        const chat = store.getChat(chatId);
-        const allowed = gates.gateIsolation(granted, chat?.settings ?? null, operation.join(':'));
-        return gates.fenceLocalTask(allowed, chat?.folder);
-      });
-    }),
+      if (executionTargetOf(stored.settings).kind === 'remote') {
+        const { remoteAgent, remoteTaskSettings } = await servers.load();
+        await remoteAgent.settings.update(chatId, await remoteTaskSettings(requested));
+      } else await updateLocalSettings(chatId, requested, hostSelection);
+    },
 
     'agent.languageToolStatus': chatId => forChat(chatId).languageToolStatus(chatId),
     'agent.languageServerCache': async () => (await agent.load()).languageServerCache(),
     'agent.clearLanguageServerCache': async () => (await agent.load()).clearLanguageServerCache(),
   };
+
+  /** What a task changes on a server can't be looked at from here yet. */
+  function localChat(chatId: string): string {
+    const settings = store.getChat(gates.knownChat(chatId))?.settings;
+    if (!settings || executionTargetOf(settings).kind === 'local') return chatId;
+    throw notAvailable('Changes on a server');
+  }
+
+  async function updateLocalSettings(
+    chatId: string,
+    requested: TaskSettings,
+    hostSelection: string | undefined,
+  ): Promise<void> {
+    const service = await gates.localOnly(agent.load)();
+    const operation = ['chat', chatId, hostSelection].filter(part => part !== undefined);
+    await service.updateSettings(chatId, requested, async settings => {
+      const granted = await gates.grantedFolders(settings, true);
+      const chat = store.getChat(chatId);
+      const allowed = gates.gateIsolation(granted, chat?.settings ?? null, operation.join(':'));
+      return gates.fenceLocalTask(allowed, chat?.folder);
+    });
+  }
 }

@@ -12,38 +12,10 @@ import type { RemoteConnections } from '../servers/connections/remote-connection
 import type { RemoteAgentAuthority } from './agent-authority.ts';
 import type { RemoteAgentJournal } from './agent-journal.ts';
 import type { RemoteAgentLifecycle } from './lifecycle/remote-agent-lifecycle.ts';
-import type { OutboxPromptOptions } from './prompt/prompt-options.ts';
+import type { ManagedOutbox } from './outbox/managed-outbox.ts';
 import type { RemotePromptConfig } from './prompt/remote-prompt-config.ts';
 
 const QUEUE_REFRESH_CONCURRENCY = 4;
-
-/** What of a message that waits can be changed. */
-export interface QueuedChange {
-  readonly text?: string;
-  readonly agentParts?: OutboxPromptOptions['agentParts'] & object;
-  readonly held?: boolean;
-  readonly index?: number;
-  readonly sendNow?: true;
-}
-
-export interface QueueOutbox {
-  chatIds(): readonly string[];
-  /** As last read. */
-  all(): Readonly<Record<string, MessageQueue>>;
-  refresh(chatId: string): Promise<unknown>;
-  enqueue(
-    chatId: string,
-    text: string,
-    files: readonly MessageFile[],
-    modelId: string,
-    options: OutboxPromptOptions,
-  ): Promise<QueuedMessage>;
-  edit(chatId: string, messageId: string, change: QueuedChange): Promise<void>;
-  remove(chatId: string, messageId: string): Promise<string | undefined>;
-  undoRemoval(chatId: string, messageId: string, receipt: string): Promise<void>;
-  clear(chatId: string): Promise<void>;
-  pause(chatId: string, paused: boolean): Promise<void>;
-}
 
 export interface ChatQueueServices {
   readonly state: Pick<RemoteAgentJournal, 'bindings'>;
@@ -52,7 +24,18 @@ export interface ChatQueueServices {
   readonly prompts: Pick<RemotePromptConfig, 'managed' | 'selectedModelId'>;
   readonly lifecycle: Pick<RemoteAgentLifecycle, 'resumeEnvironment'>;
   readonly observation: { watch(chatId: string): void };
-  readonly outbox: QueueOutbox;
+  readonly outbox: Pick<
+    ManagedOutbox,
+    | 'chatIds'
+    | 'all'
+    | 'refresh'
+    | 'enqueue'
+    | 'edit'
+    | 'remove'
+    | 'undoRemoval'
+    | 'clear'
+    | 'pause'
+  >;
   closed(): boolean;
   /** Runs when the earlier operations of the chat have ended. */
   ordered<T>(chatId: string, operation: () => Promise<T>): Promise<T>;
@@ -65,15 +48,16 @@ export class ServerChatQueues {
     this.#services = services;
   }
 
-  /** By chat. One whose server can't be asked keeps the queue that it was last seen with. */
-  async all(): Promise<Readonly<Record<string, MessageQueue>>> {
+  /** By chat, as they were last seen: what has changed since follows as an event. */
+  all(): Readonly<Record<string, MessageQueue>> {
     const { outbox, closed } = this.#services;
     const readers = new Limiter(QUEUE_REFRESH_CONCURRENCY);
     const read = async (chatId: string) => {
       if (!closed() && this.#isReachable(chatId)) await outbox.refresh(chatId);
     };
-    await Promise.allSettled(outbox.chatIds().map(chatId => readers.run(() => read(chatId))));
-    return outbox.all();
+    const chatIds = [...outbox.chatIds()];
+    void Promise.allSettled(chatIds.map(chatId => readers.run(() => read(chatId))));
+    return Object.fromEntries(outbox.all());
   }
 
   async enqueue(

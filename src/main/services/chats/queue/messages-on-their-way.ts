@@ -5,6 +5,8 @@
 import { z } from 'zod';
 import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import { isOutcomeUnknown } from '../../../../domain/ports/port-errors.ts';
+import { isQueuedOnServer } from '../../../../domain/servers/server-tasks.ts';
+import { executionTargetOf } from '../../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { log } from '../../log/log.ts';
 import { readRawProfileSetting, saveProfileSetting } from '../../store/profile-settings.ts';
@@ -15,6 +17,8 @@ import { newQueueId } from './queue-state.ts';
 import { saveStoredQueue } from './stored-queues.ts';
 
 const PREFIX = 'messageOnItsWay:';
+/** How far the clock of a server may be behind ours. */
+const CLOCK_TOLERANCE_MS = 10 * 60_000;
 
 const savedMessage = z.object({ chatId: z.string(), message: z.unknown() });
 
@@ -25,6 +29,8 @@ type Content = Pick<StoredMessage, 'text' | 'attachments' | 'payload'> & { reado
 interface KeptCopy {
   readonly chatId: string;
   readonly message: StoredMessage;
+  /** The feed's copy is no older. */
+  readonly sentAt: number;
   isTaken: boolean;
   isShown: boolean;
 }
@@ -47,10 +53,15 @@ export class MessagesOnTheirWay {
     { id, text, attachments, payload }: Content,
     send: () => Promise<boolean>,
   ): Promise<boolean> {
+    const chat = this.#store.getChat(chatId);
+    // A server that keeps the queue itself knows the message by its request.
+    if (chat && isQueuedOnServer(chat)) return send();
     const createdAt = Date.now();
+    const isLocal = !chat || executionTargetOf(chat.settings).kind === 'local';
+    const sentAt = isLocal ? createdAt : createdAt - CLOCK_TOLERANCE_MS;
     const message = { id: id ?? newQueueId(createdAt), createdAt, text, attachments, payload };
-    const copy = { chatId, message, isTaken: false, isShown: false };
-    this.#save(chatId, { ...message, sentAt: createdAt });
+    const copy = { chatId, message, sentAt, isTaken: false, isShown: false };
+    this.#save(chatId, { ...message, sentAt });
     this.#copies.add(copy);
     try {
       copy.isTaken = await send();
@@ -66,8 +77,8 @@ export class MessagesOnTheirWay {
   /** To be told of the messages that have come into the chat's stored feed. */
   shown(chatId: string, messages: readonly MessageRecord[]): void {
     for (const copy of this.#copies) {
-      const { message } = copy;
-      if (copy.chatId !== chatId || !isEchoed(messages, message, message.createdAt)) continue;
+      const { message, sentAt } = copy;
+      if (copy.chatId !== chatId || !isEchoed(messages, message, sentAt)) continue;
       copy.isShown = true;
       if (copy.isTaken) this.#drop(copy);
     }

@@ -1,6 +1,5 @@
 /** How the queue of a chat outlives the application: one settings row for each chat. */
-import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
-import { executionTargetOf } from '../../../../domain/tasks/task-settings.ts';
+import { isQueuedOnServer } from '../../../../domain/servers/server-tasks.ts';
 import { migrateProfileRows } from '../../store/profile-rows.ts';
 import { saveProfileSetting } from '../../store/profile-settings.ts';
 import type { Store } from '../../store/store.ts';
@@ -42,9 +41,4 @@ export function loadStoredQueues(store: Store): ReadonlyMap<string, StoredMessag
     }
     return queues;
   });
-}
-
-function isQueuedOnServer({ settings }: ChatRecord): boolean {
-  const target = executionTargetOf(settings);
-  return target.kind === 'remote' && target.environmentId !== undefined;
 }
