@@ -53,8 +53,12 @@ export function createServices(profile: Profile) {
   const projectHomes = new ProjectHomes(store);
   const projects = projectHomes.projectSettings(settings.doc.projects ?? []);
   if (settings.doc.projects || projects.length > 0) settings.doc.projects = projects;
-  const servers = new Servers({ ...base, projectHomes });
-  lifetime.add({ name: 'remote connections', close: () => servers.close() });
+  const memory = new MemoryService(userData, log);
+  const servers = new Servers({ ...base, projectHomes, memory });
+  lifetime.add(
+    { name: 'remote client subscriptions', close: () => servers.running?.remoteAgent.shutdown() },
+    { name: 'remote connections', close: () => servers.close() },
+  );
 
   const connectors = createConnectors({ ...base, agent: () => agent });
   lifetime.add({ name: 'connectors', close: () => connectors.close() });
@@ -67,7 +71,6 @@ export function createServices(profile: Profile) {
 
   lifetime.add({ name: 'git worker', close: closeGitWorker });
 
-  const memory = new MemoryService(userData, log);
   const skills = createSkills(profile);
   const documents = createDocuments(profile);
   const documentPreviews = createDocumentPreviews({ ...base, documents });
@@ -102,7 +105,7 @@ export function createServices(profile: Profile) {
   lifetime.add({ name: 'updates', close: () => updates.dispose() });
 
   const gates = createGates({ ...base, projectHomes });
-  const { taskEvents, ...chats } = createChats({ ...base, agent, gates, notifications });
+  const { taskEvents, ...chats } = createChats({ ...base, agent, servers, gates, notifications });
 
   const scheduler = createScheduler({ ...base, skills, gates, agent });
   lifetime.add({ name: 'scheduler', close: () => scheduler.stop() });

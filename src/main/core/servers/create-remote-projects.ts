@@ -1,7 +1,7 @@
 /** Wires the projects that have their home on a server, and the folders on their way there. */
 import { join } from 'node:path';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
-import { projectKey } from '../../../domain/projects/projects.ts';
+import { isNamedProjectId, projectKey } from '../../../domain/projects/projects.ts';
 import { localTaskHoldsFolder, serverTaskSettings } from '../../../domain/servers/server-tasks.ts';
 import type { StoredProject } from '../../../domain/settings/settings-document.ts';
 import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
@@ -9,9 +9,10 @@ import { copyConsent } from '../../consents/copy-consent.ts';
 import { fail } from '../../ports/validators/ipc-validate.ts';
 import type { FileAccess } from '../../services/files/file-access.ts';
 import { canonicalPath, isInside } from '../../services/files/paths.ts';
+import type { ServerProjects } from '../../services/server-chats/remote-agent-service.ts';
 import type { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import type { ProjectFilesService } from '../../services/servers/projects/project-files-service.ts';
-import type { ProjectHomes } from '../../services/servers/projects/project-homes.ts';
+import { CHAT_KEY, type ProjectHomes } from '../../services/servers/projects/project-homes.ts';
 import { RemoteDirectoryAuthority } from '../../services/servers/projects/remote-directory-authority.ts';
 import {
   type PublishedProject,
@@ -78,6 +79,7 @@ export function createRemoteProjects(
     transfers,
     remoteProjects,
     ownedRemoteDirectory,
+    forChats: projectsOfChats(),
 
     /** The task as a server would run it, unless it names a folder that isn't the user's there. */
     async remoteTaskSettings(task: TaskSettings): Promise<TaskSettings> {
@@ -110,6 +112,19 @@ export function createRemoteProjects(
       const { projects } = settings.doc;
       if (projects) settings.change({ projects: projectHomes.projectSettings(projects) });
     });
+  }
+
+  function projectsOfChats(): ServerProjects {
+    return {
+      projectFiles,
+      prepareProject: (...task) => remoteProjects.prepare(...task),
+      projectGroup(...place) {
+        const key = projectHomes.at(...place)?.key;
+        if (key?.startsWith(CHAT_KEY)) return null;
+        return key !== undefined && isNamedProjectId(key) ? key : undefined;
+      },
+      projectIdentity: (...place) => projectHomes.at(...place)?.source ?? undefined,
+    };
   }
 
   /** Gives the folder back, or refuses it. */

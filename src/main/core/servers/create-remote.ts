@@ -1,7 +1,11 @@
 /** Builds what works with the user's servers, and ties it together. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { developmentSwitches } from '../../desktop/development-switches.ts';
+import type { ServiceEmitter } from '../../services/log/service-emitter.ts';
+import type { MemoryService } from '../../services/memory/memory-service.ts';
+import { RemoteAgentService } from '../../services/server-chats/remote-agent-service.ts';
 import { RemoteCloudService } from '../../services/servers/cloud/remote-cloud-service.ts';
 import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import { removeRemoteConnection } from '../../services/servers/connections/remove-connection.ts';
@@ -28,20 +32,26 @@ import { standInPort } from './stand-in-port.ts';
 export interface RemoteOptions
   extends AccountServersOptions,
     Omit<RemoteProjectsOptions, 'platform'>,
-    Pick<Profile, 'send'> {}
+    Pick<Profile, 'send'> {
+  readonly memory: Pick<MemoryService, 'instructions'>;
+  /** What the agents on servers tell. */
+  readonly events: ServiceEmitter<AgentEvent>;
+}
 
 export interface RemoteServices extends RemoteProjectServices {
   readonly remoteConnections: RemoteConnections;
   readonly accountServers: AccountServers;
   readonly accountServerActions: AccountServerActions;
   readonly remoteCloud: RemoteCloudService;
+  /** Runs the chats on servers. */
+  readonly remoteAgent: RemoteAgentService;
   /** Forgets the server with all that this computer keeps of it. */
   readonly removeConnection: (connectionId: string) => Promise<void>;
   readonly close: () => Promise<void>;
 }
 
 export function createRemote(options: RemoteOptions, saved: SavedServers): RemoteServices {
-  const { platform, store, send, account } = options;
+  const { platform, settings, store, send, account, memory, events } = options;
   const remoteConnections = new RemoteConnections(
     store,
     account.vault,
@@ -53,8 +63,17 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
   const projects = createRemoteProjects(options, {
     remoteConnections,
     projectFiles,
-    ownsDirectory: () => false,
+    ownsDirectory: (...place) => remoteAgent.ownsDirectory(...place),
   });
+  const remoteAgent = new RemoteAgentService({
+    store,
+    connections: remoteConnections,
+    language: () => settings.language(),
+    events,
+    projects: projects.forChats,
+  });
+  remoteAgent.prompts.customAgents = () => settings.doc.agents ?? [];
+  remoteAgent.prompts.globalInstructions = () => memory.instructions();
   remoteConnections.subscribe(
     together(() => send({ port: 'remote', connections: remoteConnections.list() })),
   );
@@ -69,6 +88,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     ...projects,
     remoteConnections,
     remoteCloud,
+    remoteAgent,
     accountServers,
     accountServerActions: accountServerActions({
       ...options,
@@ -82,6 +102,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       sync.stop();
       projects.remoteProjects.close();
       projectFiles.close();
+      remoteAgent.shutdown();
       remoteConnections.close();
       await link.close();
     },
@@ -94,7 +115,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       detach: async () => {
         if (kind === 'opencode') await link.detachConnection(id);
       },
-      cleanups: projects.cleanupsFor(id),
+      cleanups: [() => remoteAgent.forgetConnection(id), ...projects.cleanupsFor(id)],
       remove: () => remoteConnections.remove(id),
     });
   }

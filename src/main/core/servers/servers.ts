@@ -1,8 +1,10 @@
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import type { RemoteConnectionInfo } from '../../../domain/servers/remote-connections.ts';
 import { isTarnCloud } from '../../../domain/servers/server-tasks.ts';
 import { singleFlight } from '../../../shared/single-flight.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { log } from '../../services/log/log.ts';
+import { ServiceEmitter } from '../../services/log/service-emitter.ts';
 import type { SavedServers } from '../../services/servers/connections/saved-servers.ts';
 import { OnDemand } from '../on-demand.ts';
 import type { RemoteOptions, RemoteServices } from './create-remote.ts';
@@ -13,11 +15,14 @@ import { offersServers } from './offers-servers.ts';
  * for a user who has none, neither here nor in the account.
  */
 export class Servers extends OnDemand<RemoteServices> {
-  readonly #options: RemoteOptions;
+  /** What the agents on servers tell, whenever they come. */
+  readonly events: ServiceEmitter<AgentEvent>;
+  readonly #options: Omit<RemoteOptions, 'events'>;
   readonly #saved: () => Promise<SavedServers>;
   #isStarted = false;
 
-  constructor(options: RemoteOptions) {
+  constructor(options: Omit<RemoteOptions, 'events'>) {
+    const events = new ServiceEmitter<AgentEvent>();
     const saved = singleFlight(async () => {
       const module = await import('../../services/servers/connections/saved-servers.ts');
       return new module.SavedServers(options.store);
@@ -25,10 +30,11 @@ export class Servers extends OnDemand<RemoteServices> {
     super(
       async () => {
         const { createRemote } = await import('./create-remote.ts');
-        return createRemote(options, await saved());
+        return createRemote({ ...options, events }, await saved());
       },
       remote => remote.close(),
     );
+    this.events = events;
     this.#options = options;
     this.#saved = saved;
   }

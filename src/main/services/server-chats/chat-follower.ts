@@ -25,7 +25,7 @@ export interface ChatFollowerServices {
   };
   readonly snapshots: { lastRead(chatId: string): number };
   readonly outbox: {
-    chatIds(): ReadonlySet<string>;
+    chatIds(): readonly string[];
     refresh(chatId: string): Promise<unknown>;
   };
   /** `back`: the servers that have just been connected. */
@@ -60,7 +60,7 @@ export class ServerChatFollower {
     const { state, observation, snapshots, outbox, busy } = this.#services;
     this.#services.retryDeletes();
     this.#services.drainWaiting();
-    const queued = outbox.chatIds();
+    const queued = new Set(outbox.chatIds());
     const recent = new Set([...observation.wanted].slice(-RECENT_RECONCILES));
     const isActive = (chatId: string) => queued.has(chatId) || busy(chatId);
     for (const chatId of [...observation.wanted]) {

@@ -55,9 +55,8 @@ export class ServerChatQueues {
     const read = async (chatId: string) => {
       if (!closed() && this.#isReachable(chatId)) await outbox.refresh(chatId);
     };
-    const chatIds = [...outbox.chatIds()];
-    void Promise.allSettled(chatIds.map(chatId => readers.run(() => read(chatId))));
-    return Object.fromEntries(outbox.all());
+    void Promise.allSettled(outbox.chatIds().map(chatId => readers.run(() => read(chatId))));
+    return outbox.all();
   }
 
   async enqueue(

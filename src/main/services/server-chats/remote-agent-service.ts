@@ -422,7 +422,7 @@ export class RemoteAgentService implements AgentPort {
   }
 
   #assertIdle(chatId: string): void {
-    if (!this.#isBusy(chatId) && !this.#outbox.chatIds().has(chatId)) return;
+    if (!this.#isBusy(chatId) && !this.#outbox.chatIds().includes(chatId)) return;
     throw new VerdalError('remote-task-busy');
   }
 
