@@ -3,14 +3,14 @@ import { stat } from 'node:fs/promises';
 import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { isBusy } from '../../../domain/chats/chat-rules.ts';
 import { RemoteError } from '../../../domain/computers/remote-error.ts';
-import { assertWorksHere } from '../../../domain/ports/not-available.ts';
-import { executionTargetOf } from '../../../domain/tasks/task-settings.ts';
+import { isQueuedOnServer } from '../../../domain/servers/server-tasks.ts';
+import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { IpcValidationError } from '../../ports/validators/ipc-validate.ts';
 import { enforceTaskSettingsLimits, taskSettings } from '../../ports/validators/task-settings.ts';
 import type { PeerHost } from '../../services/computers/host/peer-host.ts';
 import type { FolderGrants } from '../../services/files/folder-grants.ts';
 import { type MessageContent, sendableContent } from '../chats/message-files.ts';
-import { sendByHand, type UserChatServices } from '../chats/user-chats.ts';
+import { createChat, sendByHand, type UserChatServices } from '../chats/user-chats.ts';
 
 export interface PeerChatServices extends UserChatServices {
   readonly grants: Pick<FolderGrants, 'add'>;
@@ -33,7 +33,7 @@ export function peerChatOperations(
   | 'answerQuestion'
   | 'answerPermission'
 > {
-  const { agent, chats, gates, grants, store, attachmentRegistry } = services;
+  const { agent, chats, gates, grants, servers, store, attachmentRegistry } = services;
   const forChat = (chatId: string) => chats.execution.forChat(chatId);
   return {
     messages: async chatId => chats.starts.messages(chatId, await forChat(chatId).messages(chatId)),
@@ -69,8 +69,15 @@ export function peerChatOperations(
     },
 
     async send(chatId, text, attachments, now) {
-      const { status } = known(chatId);
+      const chat = known(chatId);
+      const { status } = chat;
       const content = contentOf(text, attachments);
+      if (isQueuedOnServer(chat)) {
+        const { queues } = (await servers.load()).remoteAgent;
+        const { id } = await queues.enqueue(chatId, text, content.payload);
+        if (now) await queues.sendNow(chatId, id);
+        return { queued: !now };
+      }
       if (!isBusy(status)) {
         await sendNow(chatId, content);
         return { queued: false };
@@ -83,12 +90,7 @@ export function peerChatOperations(
     async createChat(likeChatId, text, attachments) {
       const like = taskSettings(known(likeChatId).settings);
       const content = contentOf(text, attachments);
-      assertWorksHere(like);
-      const fenced = await gates.fenceLocalTask(like, 'local');
-      const granted = await gates.grantedFolders(fenced, true);
-      const service = await agent.load();
-      // It gets what the user has given to the other chat, and no more: nothing is left to ask.
-      const { id } = service.createChat(gates.gateIsolation(granted, like));
+      const { id } = await createChatLike(like);
       chats.titles.watch(id);
       await sendNow(id, content);
       return id;
@@ -108,6 +110,14 @@ export function peerChatOperations(
     answerPermission: (chatId, ...answer) =>
       forChat(chatId).answerPermission(chatId, ...answer, ''),
   };
+
+  /** It gets what the user has given to the other chat, and no more: nothing is left to ask. */
+  async function createChatLike(settings: TaskSettings): Promise<ChatRecord> {
+    if (executionTargetOf(settings).kind === 'remote') return createChat(services, settings);
+    const fenced = await gates.fenceLocalTask(settings);
+    const granted = await gates.grantedFolders(fenced, true);
+    return (await agent.load()).createChat(gates.gateIsolation(granted, settings));
+  }
 
   function known(chatId: string): ChatRecord {
     const chat = store.getChat(chatId);
