@@ -2,21 +2,25 @@
  * Which calls from afar let agents do more than they may now. A browser needs the owner's
  * authenticator for those, as for every action outside the sandbox.
  */
-
 import { type TaskAccess, widensAccess } from '../../../domain/tasks/task-access.ts';
-import type { TaskFolder, TaskSettings } from '../../../domain/tasks/task-settings.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskFolder } from '../../../domain/tasks/task-settings.ts';
 import { isRecord } from '../../../shared/unknown-values.ts';
 import { taskSettings } from '../../ports/validators/task-settings.ts';
 import type { PeerHost } from '../../services/computers/host/peer-host.ts';
-import type { Services } from '../create-services.ts';
+import type { Store } from '../../services/store/store.ts';
+import type { SettingsService } from '../settings/settings-service.ts';
 
 type Check = (args: readonly unknown[]) => boolean;
+
+export interface AccessServices {
+  readonly store: Pick<Store, 'getChat' | 'listChats' | 'listScheduled'>;
+  readonly settings: Pick<SettingsService, 'doc'>;
+}
 
 export function peerAccess({
   store,
   settings,
-}: Pick<Services, 'store' | 'settings'>): Pick<PeerHost, 'widensChat' | 'widensAccess'> {
+}: AccessServices): Pick<PeerHost, 'widensChat' | 'widensAccess'> {
   const checks: Readonly<Record<string, Check>> = {
     'agent.updateSettings': ([chatId, next]) => widensChat(chatId, next),
     'agent.createChat': ([next]) => widens(next, ofNewTasks()),
@@ -45,26 +49,35 @@ export function peerAccess({
     return { ...defaultTask, folders: [...defaultTask.folders, ...folders] };
   }
 
-  function widensDefaults({ defaultTask, domainAllowlist, agents }: Record<string, unknown>) {
+  function widensDefaults(document: Record<string, unknown>) {
     const { doc } = settings;
-    const domains: readonly unknown[] = Array.isArray(domainAllowlist) ? domainAllowlist : [];
+    const { defaultTask, domainAllowlist, connectors, agents } = document;
     return (
       widens(defaultTask, doc.defaultTask ?? DEFAULT_TASK_SETTINGS) ||
-      domains.some(domain => !doc.domainAllowlist?.some(known => known === domain)) ||
+      hasNew(domainAllowlist, doc.domainAllowlist) ||
+      hasNew(addressesOf(connectors), addressesOf(doc.connectors)) ||
       (agents !== undefined && rulesOf(agents) !== rulesOf(doc.agents))
     );
   }
 }
 
-/** What can't be read is refused by whoever gets it. */
 function widens(next: unknown, current: TaskAccess): boolean {
-  let settings: TaskSettings;
+  if (next === undefined) return false;
   try {
-    settings = taskSettings(next);
+    return widensAccess(taskSettings(next), current);
   } catch {
-    return false;
+    // Whoever gets it may still make something of it.
+    return true;
   }
-  return widensAccess(settings, current);
+}
+
+function hasNew(next: unknown, known: readonly unknown[] = []): boolean {
+  return Array.isArray(next) && next.some(entry => !known.includes(entry));
+}
+
+function addressesOf(connectors: unknown): readonly unknown[] {
+  const all: readonly unknown[] = Array.isArray(connectors) ? connectors : [];
+  return all.map(connector => (isRecord(connector) ? connector.url : undefined));
 }
 
 /** The rules by which the user's own agents are allowed more or less than others. */
