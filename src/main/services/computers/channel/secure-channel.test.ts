@@ -227,15 +227,36 @@ test('a request that is too large fails alone', async () => {
   expect(opposite.channel.closed).toBe(false);
 });
 
-test('a long answer waits until earlier frames have left, a short one does not', async () => {
+test('a long message leaves piece by piece, and all that comes later stays behind it', () => {
   const opposite = greeted();
-  const waiting: (() => void)[] = [];
-  opposite.whenClear = act => waiting.push(act);
-  opposite.channel.handlers.request = async (_, length) => 'a'.repeat(Number(length));
-  opposite.say({ t: 'req', id: 1, m: 'file', p: CHUNK });
-  opposite.say({ t: 'req', id: 2, m: 'file', p: 1 });
-  await vi.waitFor(() => expect(waiting).toHaveLength(1));
-  expect(opposite.heard()).toEqual([{ t: 'res', id: 2, ok: true, r: 'a' }]);
-  for (const act of waiting) act();
+  const { channel } = opposite;
+  const clear: (() => void)[] = [];
+  opposite.whenClear = act => clear.push(act);
+  channel.event('a'.repeat(2 * CHUNK));
+  channel.whenClear(() => channel.event('last'));
+  channel.event('short');
+  const pieces: number[] = [];
+  for (let act = clear.shift(); act; act = clear.shift()) {
+    act();
+    pieces.push(opposite.sent.length);
+    if (pieces.length > 10) break;
+  }
+  const chunks = opposite.chunks();
+  expect(chunks.map(chunk => chunk[0])).toEqual([0, 0, 1, 1, 1]);
+  expect(chunks.slice(3).map(chunk => JSON.parse(chunk.subarray(1).toString()).e)).toEqual([
+    'short',
+    'last',
+  ]);
+  expect(Math.max(...pieces.map((sent, index) => sent - (pieces[index - 1] ?? sent)))).toBe(1);
+});
+
+test('a channel that closes in the midst of a long message says no more of it', () => {
+  const opposite = greeted();
+  const clear: (() => void)[] = [];
+  opposite.whenClear = act => clear.push(act);
+  opposite.channel.event('a'.repeat(2 * CHUNK));
+  clear.shift()?.();
+  opposite.channel.close('revoked');
+  for (const act of clear) act();
   expect(opposite.chunks()).toHaveLength(2);
 });

@@ -55,6 +55,10 @@ export class SecureChannel {
   readonly #idle: NodeJS.Timeout;
   readonly #incoming = new ChunkReader();
   readonly #pending = new Map<number, Pending>();
+  /** Chunks of a long message that have yet to leave, and whatever was said after it. */
+  #unsent: Uint8Array[] = [];
+  /** What is to happen once those have left. */
+  #held: (() => void)[] = [];
   #lastRequest = 0;
   #transport: NoiseTransport | undefined;
   #isGreeted = false;
@@ -131,7 +135,8 @@ export class SecureChannel {
   /** Acts once what this device sent before has left, unless the channel is closed by then. */
   whenClear(act: () => void): void {
     this.#outlet.whenClear(() => {
-      if (!this.closed) act();
+      if (this.#unsent.length > 0) this.#held.push(act);
+      else if (!this.closed) act();
     });
   }
 
@@ -141,15 +146,18 @@ export class SecureChannel {
     if (notify && this.#isGreeted) this.#sayBye(reason);
     clearTimeout(this.#idle);
     this.#incoming.clear();
+    this.#unsent = [];
+    this.#held = [];
     this.#transport = undefined;
     for (const id of [...this.#pending.keys()]) this.#settle(id)?.reject(closedError());
     this.#opening.reject(new RemoteError(`remote-control-channel-${reason}`));
     this.handlers.closed?.(reason);
   }
 
+  /** Ahead of all that waits: in the midst of a long message the other side closes just as well. */
   #sayBye(reason: string): void {
     try {
-      this.#post(byeFor(reason));
+      for (const chunk of chunksOf(byeFor(reason))) this.#write(chunk);
     } catch {
       // The other side finds out by itself.
     }
@@ -157,15 +165,41 @@ export class SecureChannel {
 
   #post(message: ChannelMessage): void {
     if (!this.#transport) throw closedError();
-    this.#send(chunksOf(message));
+    const [first, ...rest] = chunksOf(message);
+    const isBusy = this.#unsent.length > 0;
+    if (!first) return;
+    if (!isBusy && rest.length === 0) {
+      this.#write(first);
+      return;
+    }
+    this.#unsent.push(first, ...rest);
+    if (!isBusy) this.#sendRest();
   }
 
-  #send(chunks: readonly Uint8Array[]): void {
+  /**
+   * A long message is sealed and sent piece by piece, as fast as the link takes it. At once it would
+   * stop everything else here for a second, and several would be more than the link holds.
+   */
+  #sendRest(): void {
+    this.#outlet.whenClear(() => {
+      const chunk = this.#unsent.shift();
+      if (!chunk) return;
+      try {
+        this.#write(chunk);
+      } catch {
+        // The channel has closed over it.
+      }
+      if (this.#unsent.length > 0) this.#sendRest();
+      else for (const act of this.#held.splice(0)) this.whenClear(act);
+    });
+  }
+
+  #write(chunk: Uint8Array): void {
     const transport = this.#transport;
     if (!transport) throw closedError();
     this.#idle.refresh();
     try {
-      for (const chunk of chunks) this.#outlet.write(transport.send.encrypt(NOTHING, chunk));
+      this.#outlet.write(transport.send.encrypt(NOTHING, chunk));
     } catch (error) {
       this.close('send', false);
       throw error;
@@ -219,19 +253,10 @@ export class SecureChannel {
     }
   }
 
-  /** A long answer waits for its turn: several at once would be more than the link holds. */
   #answer(message: ChannelMessage): void {
     if (this.closed) return;
-    this.#orClose(() => {
-      const chunks = chunksOf(message);
-      if (chunks.length === 1) this.#send(chunks);
-      else this.whenClear(() => this.#orClose(() => this.#send(chunks)));
-    });
-  }
-
-  #orClose(reply: () => void): void {
     try {
-      reply();
+      this.#post(message);
     } catch {
       this.close('reply');
     }

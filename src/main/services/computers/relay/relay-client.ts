@@ -128,7 +128,8 @@ export class RelayClient {
     if (!isAddressed || bytes.length > MAX_RELAY_PAYLOAD) {
       throw new Error('remote-control-frame-invalid');
     }
-    const text = JSON.stringify({ t: 'send', to: deviceId, ch: channelId, d: b64u(bytes) });
+    // None of it needs escaping, and looking for that takes as long as sealing the frame.
+    const text = `{"t":"send","to":"${deviceId}","ch":"${channelId}","d":"${b64u(bytes)}"}`;
     const hasRoom = this.#outbox.hasRoomFor(text);
     if (!hasRoom) this.#reconnect('remote-control-relay-overloaded');
     if (!hasRoom || !this.#outbox.add(text)) throw new Error('remote-control-relay-offline');
