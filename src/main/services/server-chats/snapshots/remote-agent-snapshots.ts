@@ -169,7 +169,7 @@ export class RemoteAgentSnapshots {
   }
 
   #waitingCards({ context, rows }: Reading, snapshot: Snapshot): WaitingCards {
-    const { allowGranted, decisions, log, mapping, permissionRules } = this.#services;
+    const { allowGranted, decisions, log, permissionRules } = this.#services;
     const { binding, chat, client } = context;
     const { chatId, sessionId, directory } = binding;
     const waiting = waitingCards({
@@ -180,7 +180,6 @@ export class RemoteAgentSnapshots {
       questions: snapshot.questions,
       permissions: snapshot.permissions,
       rules: permissionRules(chat.settings),
-      mapping: mapping(chatId),
       decisions,
       log,
     });

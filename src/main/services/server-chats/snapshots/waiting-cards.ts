@@ -31,15 +31,17 @@ export interface CardSources {
   readonly questions: readonly QuestionRequest[];
   readonly permissions: readonly PermissionRequest[];
   readonly rules: readonly PermissionRule[];
-  readonly mapping: MappingContext;
   readonly decisions: RemoteAgentDecisions;
   readonly log: (line: string) => void;
 }
 
+/** What is asked reads as the engine says it: a command is no path of ours. */
+const ON_SERVER: MappingContext = { hostPath: () => null };
+
 type Request = QuestionRequest | PermissionRequest;
 
 export function waitingCards(sources: CardSources): WaitingCards {
-  const { chatId, subagents, questions, permissions, rules, decisions, mapping } = sources;
+  const { chatId, subagents, questions, permissions, rules, decisions } = sources;
   const isGranted = ({ permission, patterns }: PermissionRequest) =>
     decisions.granted(chatId, permission, patterns) &&
     rememberedAnswerApplies(rules, permission, patterns);
@@ -56,7 +58,9 @@ export function waitingCards(sources: CardSources): WaitingCards {
       ...permissions
         .filter(request => !granted.includes(request))
         .flatMap(request =>
-          cardOf(sources, request, () => mapPermission(permissionRequest.parse(request), mapping)),
+          cardOf(sources, request, () =>
+            mapPermission(permissionRequest.parse(request), ON_SERVER),
+          ),
         ),
     ],
   };

@@ -117,17 +117,17 @@ export class SubagentSessions {
     return tree?.sessions.some(({ id }) => id === sessionId) ?? false;
   }
 
-  /** An event has told of the session: if it is a new subagent of the chat, it counts at once. */
+  /** An event has told of the session: a new subagent of the chat counts at once. */
   adopt(binding: RemoteBinding, value: unknown): void {
     const { data: session } = sessionSchema.safeParse(value);
     const { chatId, sessionId, directory } = binding;
     if (session?.parentID === undefined || session.directory !== directory) return;
     if (session.parentID !== sessionId && !this.isKnown(binding, session.parentID)) return;
-    if (this.isKnown(binding, session.id)) return;
-    const tree = this.#trees.get(chatId, binding);
-    const sessions = [...(tree?.sessions ?? []), session];
-    // To be read again when it is next asked for.
-    this.#trees.set(chatId, binding, { ...tree, sessions, at: 0 });
+    const { sessions = [], ...tree } = this.#trees.get(chatId, binding) ?? { at: 0 };
+    const others = sessions.filter(({ id }) => id !== session.id);
+    // With a new one, all are to be read again when they are next asked for.
+    const at = others.length < sessions.length ? tree.at : 0;
+    this.#trees.set(chatId, binding, { ...tree, sessions: [...others, session], at });
   }
 
   async subagentSpend(
