@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { codeOf } from '../../src/shared/node/file-errors.ts';
 import { BodyAccumulator } from '../../src/shared/node/http-bodies.ts';
-import { isRecord, messageOf } from '../../src/shared/unknown-values.ts';
+import { messageOf } from '../../src/shared/unknown-values.ts';
 import type { Certificate } from '../certificate.ts';
 import { type Answer, Refusal, send } from './answer.ts';
 import { Faults, spoil } from './faults.ts';
@@ -157,13 +157,9 @@ function urlOf({ url = '/' }: IncomingMessage): URL {
   return parsed;
 }
 
+/** Clients name it first: a long body need not be read for that. */
 function operationOf(body: Buffer): string | null {
-  try {
-    const value: unknown = JSON.parse(body.toString());
-    return isRecord(value) && typeof value.operation === 'string' ? value.operation : null;
-  } catch {
-    return null;
-  }
+  return /^\{"operation":"([^"]+)"/.exec(body.toString('latin1', 0, 200))?.[1] ?? null;
 }
 
 function refusalOf(error: unknown): Refusal {

@@ -101,6 +101,10 @@ export class Uploads {
       const chunk = Buffer.from(data, 'base64');
       if (sha256(chunk) !== chunkDigest) throw new Refusal(400, 'project-chunk-mismatch');
       if ((await this.#received(file)) !== offset) throw new Refusal(409, 'project-chunk-offset');
+      if (chunk.length === file.bytes) {
+        await this.#snapshots.put(digest, chunk);
+        return { received: chunk.length };
+      }
       const partial = join(this.#partial, digest);
       await mkdir(this.#partial, { recursive: true });
       await appendFile(partial, chunk);

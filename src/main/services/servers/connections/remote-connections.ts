@@ -33,8 +33,9 @@ import type { Vault } from '../../account/vault.ts';
 import { log } from '../../log/log.ts';
 import type { Store } from '../../store/store.ts';
 import { CloudControl, type CloudOptions } from '../cloud/cloud-control.ts';
+import type { ControlPayload } from '../control/control-body.ts';
 import type { ControlOperation } from '../control/control-operations.ts';
-import { type ControlPayload, DirectServerControl } from '../control/direct-server-control.ts';
+import { DirectServerControl } from '../control/direct-server-control.ts';
 import {
   ManagedTransfers,
   type ResultSource,

@@ -1,4 +1,6 @@
+import { randomBytes } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { controlBody } from './control-body.ts';
 import { DirectServerControl } from './direct-server-control.ts';
 
 const MIB = 1024 ** 2;
@@ -44,4 +46,14 @@ test('only skills may be larger than 4 MiB, and nothing unknown is sent', async 
   await expect(unknown).rejects.toThrow('remote-control-operation-invalid');
   await control.call('id', '/', 'skills.publish', payload);
   expect(paths).toEqual(['https://s.test/tarn/skills/publish']);
+});
+
+test('bytes travel as base64, whatever stands around them', () => {
+  for (const size of [0, 1, 12 * 1024, 12 * 1024 + 2, MIB]) {
+    const data = randomBytes(size);
+    const payload = { name: '"data":""}}', data, offset: 1 };
+    const request = { operation: 'projects.put', directory: '/ü', payload } as const;
+    const told = { ...request, payload: { ...payload, data: data.toString('base64') } };
+    expect(JSON.parse(controlBody(request).toString())).toEqual(told);
+  }
 });

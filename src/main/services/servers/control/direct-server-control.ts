@@ -1,6 +1,7 @@
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
 import type { RemoteTransport } from '../transport/remote-transport.ts';
+import { type ControlPayload, controlBody } from './control-body.ts';
 import {
   CONTROL_OPERATIONS,
   CONTROL_PATH,
@@ -17,8 +18,6 @@ export interface ControlledServer {
   readonly baseUrl: string;
   readonly fetch: RemoteTransport;
 }
-
-export type ControlPayload = Readonly<Record<string, unknown>>;
 
 /** Asks servers that are connected directly for what they do beside running the engine. */
 export class DirectServerControl {
@@ -39,7 +38,7 @@ export class DirectServerControl {
       throw new VerdalError('remote-control-operation-invalid');
     }
     const isUpload = operation === 'skills.publish';
-    const body = JSON.stringify({ operation, directory, payload });
+    const body = controlBody({ operation, directory, payload });
     if (Buffer.byteLength(body) > (isUpload ? SKILLS_BODY_BYTES_MAX : BODY_BYTES_MAX)) {
       throw new VerdalError('remote-control-request-too-large');
     }

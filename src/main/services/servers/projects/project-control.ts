@@ -3,8 +3,8 @@ import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { transferIdSchema } from '../../../../domain/servers/transfer-manifest.ts';
 import { OperationEpochs } from '../../../../shared/operation-epochs.ts';
 import type { RemoteConnections } from '../connections/remote-connections.ts';
+import type { ControlPayload } from '../control/control-body.ts';
 import type { ControlOperation } from '../control/control-operations.ts';
-import type { ControlPayload } from '../control/direct-server-control.ts';
 import { serverDirectorySchema } from './project-records.ts';
 
 export type ProjectsOperation = Extract<ControlOperation, `projects.${string}`>;

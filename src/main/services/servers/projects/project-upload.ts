@@ -186,14 +186,10 @@ async function sendContent(
       uploadId,
       digest,
       offset,
-      data: base64Of(chunk),
+      data: chunk,
       chunkDigest: hash('sha256', chunk),
     });
     offset += chunk.length;
     if (putSchema.parse(answer).received !== offset) throw new VerdalError('project-chunk-offset');
   }
-}
-
-function base64Of(chunk: Uint8Array): string {
-  return Buffer.from(chunk.buffer, chunk.byteOffset, chunk.byteLength).toString('base64');
 }

@@ -1,7 +1,7 @@
 import { Limiter } from '../../../../shared/limiter.ts';
 
 /** On a long line the answers take most of the time, on a disk the flushing: others go on meanwhile. */
-const AT_ONCE = 8;
+const AT_ONCE = 12;
 const LARGE_BYTES = 8 * 1024 ** 2;
 const LARGE_AT_ONCE = 2;
 
