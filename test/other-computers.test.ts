@@ -50,7 +50,7 @@ async function twoComputers() {
   const here = await workingApp(() => [{ say: 'Done' }]);
   const there = await createAppProfile({ router: here.router });
   onTestFinished(() => there[Symbol.asyncDispose]());
-  const [hereApp, thereApp] = [await here.start(), await there.start()];
+  const [hereApp, thereApp] = await Promise.all([here.start(), there.start()]);
   await thereApp.call('remoteControl.enable');
   const [hereId, thereId] = [await deviceId(hereApp), await deviceId(thereApp)];
   const isDrivable = async () =>
