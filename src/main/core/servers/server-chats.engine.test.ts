@@ -1,0 +1,138 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { STAND_IN_MODELS } from '../../../../stand-ins/router/models.ts';
+import { type ModelScript, taskScript } from '../../../../stand-ins/router/script.ts';
+import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
+import { PATIENCE_MS } from '../../../../test/support/patience.ts';
+import { startTestServer } from '../../../../test/support/servers/stand-in-server.ts';
+import { trust } from '../../../../test/support/servers/trust.ts';
+import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { testPlatform } from '../../../../test/support/test-platform.ts';
+import type { ChatRecord, MessageRecord } from '../../../domain/chats/chat-records.ts';
+import type { MessagePart } from '../../../domain/chats/message-parts.ts';
+import type { MessageQueue } from '../../../domain/chats/message-queue.ts';
+import type { StreamEvent } from '../../../domain/ports/port-events.ts';
+import type { RemoteConnectionInfo } from '../../../domain/servers/remote-connections.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import type { Core } from '../core.ts';
+import { createCore } from '../create-core.ts';
+
+const PATIENCE = { timeout: PATIENCE_MS };
+const MODEL = STAND_IN_MODELS[0]?.id ?? '';
+
+const FILE_MADE = [
+  [{ call: 'bash', with: { command: 'touch made.txt', description: 'Makes a file' } }],
+  [{ say: 'The file is there.' }],
+];
+const NEVER_ENDS = [{ say: 'This takes ' }, { pause: 10 * 60_000 }];
+
+test('a task runs on a server that is connected directly, and is steered from here', async () => {
+  const profile = await signedIn(taskScript([...FILE_MADE, NEVER_ENDS]));
+  const { core, router, call, chatOf, feedOf } = profile;
+  await router.enrolServer();
+  core.onLoaded();
+  const server = () => call<readonly RemoteConnectionInfo[]>('remote.list');
+  await expect
+    .poll(server, PATIENCE)
+    .toMatchObject([{ status: 'connected', router: { status: 'linked', error: null } }]);
+  const [{ id: connectionId = '' } = {}] = await server();
+  const id = await makeFile(profile, connectionId);
+
+  await call('agent.send', id, 'And another', []);
+  await expect.poll(() => partsOf(feedOf(id)).at(-1), PATIENCE).toMatchObject(GROWING);
+  expect(chatOf(id)?.status).toBe('running');
+  await call('agent.stop', id);
+  expect(chatOf(id)?.status).toBe('stopped');
+  await call('agent.remove', id);
+  expect(await call('agent.listChats')).toEqual([]);
+  await core.shutdown();
+});
+
+test('a managed server sends what waits itself, in the order that the user wants', async () => {
+  const profile = await signedIn(taskScript([...FILE_MADE, NEVER_ENDS]));
+  const { core, router, call, chatOf, feedOf, queueOf } = profile;
+  const models = { url: router.url, key: router.issueKey().key };
+  const server = await startTestServer({ kind: 'supervisor', router: models });
+  await server.addProject('Notes', { 'a.md': 'first' });
+  const { id: connectionId } = await call<RemoteConnectionInfo>('remote.add', server.input);
+  const id = await makeFile(profile, connectionId);
+
+  await call('agent.send', id, 'Go on', []);
+  await expect.poll(() => partsOf(feedOf(id)).at(-1), PATIENCE).toMatchObject(GROWING);
+  for (const text of ['One', 'Two', 'Three']) await call('agent.enqueue', id, text, []);
+  const [one, , three] = queueOf(id)?.items ?? [];
+  await call('agent.moveQueued', id, three?.id, 0);
+  await call('agent.removeQueued', id, queueOf(id)?.items[2]?.id);
+  expect(queueOf(id)?.items.map(({ text }) => text)).toEqual(['Three', 'One']);
+  await call('agent.stop', id);
+  expect(chatOf(id)?.status).toBe('stopped');
+  expect(queueOf(id)).toMatchObject({ paused: 'stopped', items: [three, one] });
+  await core.shutdown();
+});
+
+const GROWING = { type: 'text', markdown: expect.stringContaining('This takes') };
+
+/** Gives the chat in which the agent has asked for leave, got it, and ended. */
+async function makeFile({ call, chatOf, feedOf }: SignedIn, connectionId: string): Promise<string> {
+  const settings: TaskSettings = {
+    ...DEFAULT_TASK_SETTINGS,
+    modelId: MODEL,
+    approvals: 'always',
+    tools: { ...DEFAULT_TASK_SETTINGS.tools, browser: false },
+    executionTarget: await call('remote.defaultTarget', connectionId),
+  };
+  const requestId = `chat_req_${'0a'.repeat(16)}`;
+  const { id } = await call<ChatRecord>('agent.startChat', settings, 'Make a file', [], requestId);
+  const card = () => partsOf(feedOf(id)).find(part => part.type === 'permission');
+  await expect.poll(card, PATIENCE).toMatchObject({ detail: 'touch made.txt' });
+  expect(chatOf(id)).toMatchObject({ status: 'awaiting', remotePolicy: 'verified' });
+  await call('agent.answerPermission', id, card()?.id, 'once', '');
+  await expect.poll(() => chatOf(id)?.status, PATIENCE).toBe('done');
+  expect(partsOf(feedOf(id)).at(-1)).toMatchObject({ markdown: 'The file is there.' });
+  return id;
+}
+
+function partsOf(feed: readonly MessageRecord[]): readonly MessagePart[] {
+  return feed.flatMap(message => (message.role === 'assistant' ? message.parts : []));
+}
+
+type SignedIn = Awaited<ReturnType<typeof signedIn>>;
+
+async function signedIn(script: ModelScript) {
+  const router = await startStandInRouter({ folder: temporaryFolder(), script });
+  onTestFinished(() => router[Symbol.asyncDispose]());
+  trust(await router.certificate());
+  const chats = new Map<string, ChatRecord>();
+  const queues = new Map<string, MessageQueue>();
+  const feeds = new Map<string, readonly MessageRecord[]>();
+  const { platform } = testPlatform({
+    openExternal: async page => void (await router.authorize(page)),
+    emit: event => hear(event),
+  });
+  const core: Core = await createCore(platform);
+  const call = async <T>(method: string, ...args: readonly unknown[]) =>
+    (await core.dispatch(method, args)) as T;
+  await call('auth.signIn', router.secureUrl);
+  return {
+    core,
+    router,
+    call,
+    /** As the windows are told, without asking. */
+    chatOf: (id: string) => chats.get(id),
+    feedOf: (id: string) => feeds.get(id) ?? [],
+    queueOf: (id: string) => queues.get(id),
+  };
+
+  function hear(told: StreamEvent): void {
+    if (told.port !== 'agent') return;
+    const { event } = told;
+    if (event.type === 'chat.updated') chats.set(event.chat.id, event.chat);
+    if (event.type === 'queue.updated') queues.set(event.chatId, event.queue);
+    if (event.type === 'messages.reset') feeds.set(event.chatId, event.messages);
+    if (event.type !== 'message.updated') return;
+    const { chatId, message } = event;
+    const before = feeds.get(chatId) ?? [];
+    const isKnown = before.some(({ id }) => id === message.id);
+    const after = before.map(other => (other.id === message.id ? message : other));
+    feeds.set(chatId, isKnown ? after : [...before, message]);
+  }
+}
