@@ -31,16 +31,16 @@ export function byeFor(reason: string): ChannelMessage {
   return { t: 'bye', e: reason.slice(0, NAME_MAX) };
 }
 
-/** The chunks of a message, each with a first byte that tells whether it is the last. */
-export function chunksOf(message: ChannelMessage): readonly Uint8Array[] {
+export function textOf(message: ChannelMessage): Uint8Array {
   const text = Buffer.from(JSON.stringify(message));
   if (text.length > MESSAGE_MAX) throw new Error('remote-control-message-too-large');
-  const count = Math.ceil(text.length / CHUNK);
-  return Array.from({ length: count }, (_, index) => {
-    const isLast = index === count - 1;
-    const piece = text.subarray(index * CHUNK, (index + 1) * CHUNK);
-    return Buffer.concat([Uint8Array.of(isLast ? 1 : 0), piece]);
-  });
+  return text;
+}
+
+/** What one frame carries of a text; the first byte tells whether it is the last of it. */
+export function chunkAt(text: Uint8Array, start: number): Uint8Array {
+  const end = start + CHUNK;
+  return Buffer.concat([Uint8Array.of(end < text.length ? 0 : 1), text.subarray(start, end)]);
 }
 
 /** Joins chunks to messages; a failure's message is the reason for which the channel closes. */

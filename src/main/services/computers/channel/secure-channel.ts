@@ -7,10 +7,12 @@ import { RemoteError } from '../../../../domain/computers/remote-error.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import {
   byeFor,
+  CHUNK,
   type ChannelMessage,
   ChunkReader,
-  chunksOf,
+  chunkAt,
   PROTOCOL_VERSION,
+  textOf,
 } from './channel-message.ts';
 import type { NoiseTransport } from './noise.ts';
 
@@ -55,8 +57,10 @@ export class SecureChannel {
   readonly #idle: NodeJS.Timeout;
   readonly #incoming = new ChunkReader();
   readonly #pending = new Map<number, Pending>();
-  /** Chunks of a long message that have yet to leave, and whatever was said after it. */
+  /** A long message that is leaving, and the texts of whatever was said after it. */
   #unsent: Uint8Array[] = [];
+  /** How much of the first has left. */
+  #sent = 0;
   /** What is to happen once those have left. */
   #held: (() => void)[] = [];
   #lastRequest = 0;
@@ -157,7 +161,7 @@ export class SecureChannel {
   /** Ahead of all that waits: in the midst of a long message the other side closes just as well. */
   #sayBye(reason: string): void {
     try {
-      for (const chunk of chunksOf(byeFor(reason))) this.#write(chunk);
+      this.#write(chunkAt(textOf(byeFor(reason)), 0));
     } catch {
       // The other side finds out by itself.
     }
@@ -165,14 +169,13 @@ export class SecureChannel {
 
   #post(message: ChannelMessage): void {
     if (!this.#transport) throw closedError();
-    const [first, ...rest] = chunksOf(message);
+    const text = textOf(message);
     const isBusy = this.#unsent.length > 0;
-    if (!first) return;
-    if (!isBusy && rest.length === 0) {
-      this.#write(first);
+    if (!isBusy && text.length <= CHUNK) {
+      this.#write(chunkAt(text, 0));
       return;
     }
-    this.#unsent.push(first, ...rest);
+    this.#unsent.push(text);
     if (!isBusy) this.#sendRest();
   }
 
@@ -182,8 +185,14 @@ export class SecureChannel {
    */
   #sendRest(): void {
     this.#outlet.whenClear(() => {
-      const chunk = this.#unsent.shift();
-      if (!chunk) return;
+      const [text] = this.#unsent;
+      if (!text) return;
+      const chunk = chunkAt(text, this.#sent);
+      this.#sent += CHUNK;
+      if (this.#sent >= text.length) {
+        this.#unsent.shift();
+        this.#sent = 0;
+      }
       try {
         this.#write(chunk);
       } catch {
