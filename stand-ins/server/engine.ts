@@ -24,6 +24,7 @@ const GUEST_PROGRAM = '/opt/engine';
 const TRUSTED = 'trusted.pem';
 const GUEST_NODE = '/opt/node';
 const GUEST_TOOLS = '/opt/tools';
+const GUEST_SEARCH = '/opt/search';
 const TOOLS = join(import.meta.dirname, 'tools');
 const CONFIG = '.config/opencode/opencode.json';
 /** What its agents find there before anybody configures it. */
@@ -96,6 +97,7 @@ export class Engine implements AsyncDisposable {
       ...SYSTEM.flatMap(folder => ['--ro-bind-try', folder, folder]),
       ...['--ro-bind', dirname(program), GUEST_PROGRAM, '--bind', home, GUEST_HOME],
       ...['--ro-bind', process.execPath, GUEST_NODE, '--ro-bind', TOOLS, GUEST_TOOLS],
+      ...['--ro-bind-try', searchProgramFolder(), GUEST_SEARCH],
       ...Object.entries(folders).flatMap(([guest, host]) => ['--bind', host, guest]),
       ...['--chdir', first, '--', `${GUEST_PROGRAM}/opencode`],
       ...['serve', '--hostname', '127.0.0.1', '--port', '0'],
@@ -105,7 +107,7 @@ export class Engine implements AsyncDisposable {
   #environment(): Readonly<Record<string, string>> {
     const { password, trusted, config } = this.#options;
     return {
-      PATH: '/usr/local/bin:/usr/bin:/bin',
+      PATH: `/usr/local/bin:/usr/bin:/bin:${GUEST_SEARCH}`,
       HOME: GUEST_HOME,
       LANG: 'C.UTF-8',
       OPENCODE_SERVER_PASSWORD: password,
@@ -140,4 +142,11 @@ function engineProgram(): string {
     } catch {}
   }
   throw new Error('The engine is not installed');
+}
+
+/** Without the program in it, an engine tries for seconds to fetch one before its first turn. */
+function searchProgramFolder(): string {
+  const build = `@vscode/ripgrep-${process.platform}-${process.arch}`;
+  const { resolve } = createRequire(import.meta.url);
+  return join(dirname(resolve(`${build}/package.json`)), 'bin');
 }
