@@ -76,6 +76,8 @@ export interface RemoteContract {
    * the user agrees; the same request copies nothing twice.
    */
   prepareProject(settings: TaskSettings, requestId: string): TaskSettings;
+  /** Into a new folder, where the user wants it; false when they don't after all. */
+  downloadProject(chatId: string): boolean;
   environments(connectionId: string): readonly RemoteEnvironment[];
   stopEnvironment(
     connectionId: string,

@@ -7,7 +7,7 @@ import { remoteServerMethods } from './remote-servers.ts';
 
 type RemoteServices = Pick<
   PortContext,
-  'servers' | 'projectHomes' | 'gates' | 'userData' | 'agentBrowser'
+  'servers' | 'projectHomes' | 'gates' | 'grants' | 'userData' | 'agentBrowser'
 >;
 
 export function remoteMethods(services: RemoteServices): PortHandlers<'remote'> {

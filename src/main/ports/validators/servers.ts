@@ -4,12 +4,17 @@ import {
   remoteConnectionInputSchema,
 } from '../../../domain/servers/remote-connections.ts';
 import { transferIdSchema } from '../../../domain/servers/transfer-manifest.ts';
-import { remoteIdSchema } from '../../../shared/remote-input-schema.ts';
+import { remoteDirectorySchema, remoteIdSchema } from '../../../shared/remote-input-schema.ts';
 import { hostPath, integer, uuid } from './ipc-validate.ts';
 
 /** The id of a connection, or of an environment on a server. */
 export function remote(value: unknown): string {
   return remoteIdSchema.parse(value);
+}
+
+/** A folder on a server; whether it is the user's is found out there. */
+export function serverDirectory(value: unknown): string {
+  return remoteDirectorySchema.parse(value);
 }
 
 /** The shorter id of a project, a quote, a region or an image. */
