@@ -67,15 +67,16 @@ test('a message that the server can do nothing with says so at once', async () =
   await chats.service.messages(id);
   await chats.say(id, 'Hello', 'no-such-model');
   await chats.until(id, 'error');
-  const last = () => chats.store.listMessages(id).at(-1);
-  expect(last()).toMatchObject({
-    status: 'error',
-    error: expect.stringContaining('no-such-model'),
-  });
+  const failure = { status: 'error', error: expect.stringContaining('no-such-model') };
+  expect(chats.store.listMessages(id)).toMatchObject([{ text: 'Hello' }, failure]);
   await chats.restart().messages(id);
   expect(chats.store.getChat(id)?.status).toBe('error');
-  expect(last()).toMatchObject({
-    status: 'error',
-    error: expect.stringContaining('no-such-model'),
-  });
+  await chats.service.send(id, 'Again', []);
+  await chats.until(id, 'done');
+  expect(chats.store.listMessages(id)).toMatchObject([
+    { text: 'Hello' },
+    failure,
+    { text: 'Again' },
+    { status: 'done', parts: [{ markdown: 'Done.' }] },
+  ]);
 });

@@ -40,8 +40,21 @@ export function failureOf(messageId: string, feed: readonly MessageRecord[]): st
   return reply?.role === 'assistant' ? (reply.error ?? undefined) : undefined;
 }
 
-export function isAddedReply({ id }: MessageRecord): boolean {
-  return Object.values(REPLIES).some(prefix => id.startsWith(prefix));
+/** Behind a message that got no answer stays the reason. */
+export function withFailures(
+  feed: readonly MessageRecord[],
+  failures: readonly MessageRecord[],
+): readonly MessageRecord[] {
+  const byId = new Map(failures.map(failure => [failure.id, failure]));
+  return feed.flatMap((message, place) => {
+    const failure = byId.get(REPLIES.failed + message.id);
+    return failure && feed[place + 1]?.role !== 'assistant' ? [message, failure] : [message];
+  });
+}
+
+/** Whether it tells of the newest message only, until that is settled. */
+export function isPassing({ id }: MessageRecord): boolean {
+  return [REPLIES.refused, REPLIES.unconfirmed].some(prefix => id.startsWith(prefix));
 }
 
 /** The message of the user's as it will be in the session. */

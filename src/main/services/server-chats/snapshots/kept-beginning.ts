@@ -1,7 +1,7 @@
 /** The engine gives only the newest messages of a long session: what is stored of the others stays. */
 import type { AssistantMessage, MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import { mergedFeed } from '../../opencode/feed/merged-feed.ts';
-import { isAddedReply } from './added-messages.ts';
+import { isPassing } from './added-messages.ts';
 
 export function withBeginning(
   feed: readonly MessageRecord[],
@@ -13,7 +13,7 @@ export function withBeginning(
   return mergedFeed(
     [start, ...later],
     stored,
-    message => message.createdAt < start.createdAt && !isAddedReply(message),
+    message => message.createdAt < start.createdAt && !isPassing(message),
   );
 }
 

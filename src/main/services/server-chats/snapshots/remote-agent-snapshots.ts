@@ -22,7 +22,7 @@ import type { IdleReplyMark } from '../chat-status.ts';
 import { LiveChats } from '../live/live-chats.ts';
 import { ServerEvents } from '../live/server-events.ts';
 import { SubagentSessions, type SubagentSpend } from '../sub-agents/subagent-sessions.ts';
-import { failureOf, missingReply, waitingUserMessage } from './added-messages.ts';
+import { failureOf, missingReply, waitingUserMessage, withFailures } from './added-messages.ts';
 import { titleOf } from './chat-projection.ts';
 import { judgeSession, type SessionVerdict } from './judge-session.ts';
 import { withBeginning } from './kept-beginning.ts';
@@ -153,7 +153,11 @@ export class RemoteAgentSnapshots {
       answered: requestId => decisions.answer(chatId, requestId),
       earlier: id => stored.find(message => message.id === id),
     };
-    const { messages, filesBefore } = feedOf(sessionHistory(rows), facts);
+    const { messages: told, filesBefore } = feedOf(sessionHistory(rows), facts);
+    const { modelId } = context.chat.settings;
+    const failure =
+      verdict.failure && missingReply({ kind: 'failed', modelId, ...verdict.failure });
+    const messages = withFailures(told, failure ? [...stored, failure] : stored);
     const isCut = read.length >= HISTORY_ROWS_MAX;
     const whole = [
       ...(isCut ? withBeginning(messages, stored) : messages),
@@ -228,13 +232,10 @@ export class RemoteAgentSnapshots {
   /** What the session doesn't have: a message that still waits, and why nothing came. */
   #added(
     { id: chatId, settings: { modelId } }: ChatRecord,
-    { delivery, failure, isUnconfirmed }: SessionVerdict,
+    { delivery, isUnconfirmed }: SessionVerdict,
   ): readonly MessageRecord[] {
     const prompt = this.#services.state.waitingPrompts.get(chatId);
     const added: MessageRecord[] = [];
-    if (failure) {
-      added.push(missingReply({ kind: 'failed', modelId, ...failure }));
-    }
     if (prompt) added.push(waitingUserMessage(prompt));
     if (prompt?.failed !== undefined) {
       const { messageId, createdAt, failed: error } = prompt;
