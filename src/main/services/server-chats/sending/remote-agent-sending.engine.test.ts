@@ -1,42 +1,23 @@
 import { expect, test } from 'vitest';
 import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { boundChat } from '../../../../../test/support/servers/bound-chat.ts';
+import type { AgentEvent } from '../../../../domain/agent/agent-events.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
-import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
+import { ProjectFilesService } from '../../servers/projects/project-files-service.ts';
 import { RemoteAgentSending } from './remote-agent-sending.ts';
-import type { SendingServices } from './sending-services.ts';
 
 const DONE = [{ say: 'Done' }];
+const PATIENCE = { timeout: PATIENCE_MS };
 type Chat = Awaited<ReturnType<typeof boundChat>>;
 
-/** A server that lends its project whenever it isn't busy. */
-function project() {
-  const held: string[] = [];
-  return {
-    held,
-    isBusy: false,
-    status: async () => ({ generation: 1, owner: null, available: true }),
-    async acquire(_: string, request: Parameters<ProjectFiles['acquire']>[1]) {
-      if (this.isBusy) throw new VerdalError('project-busy');
-      held.push(request.ownerId);
-      return { ...request, generation: 1 };
-    },
-    async release(_: string, { ownerId }: { readonly ownerId: string }) {
-      held.splice(held.indexOf(ownerId), 1);
-    },
-  };
-}
-type ProjectFiles = NonNullable<SendingServices['projectFiles']>;
-
 /** As after a start of the application. */
-function sendingOf(
-  { id, start, store, connections, client, binding }: Chat,
-  projectFiles?: ProjectFiles,
-) {
-  const { state, authority, outbox, prompts } = start();
+function sendingOf(chat: Chat, projectFiles?: ProjectFilesService) {
+  const { id, store, connections, client, binding } = chat;
+  const { state, authority, outbox, prompts } = chat.start();
   const operations = new SerialQueue();
   const log: string[] = [];
+  const events: AgentEvent[] = [];
   const sending = new RemoteAgentSending({
     store,
     state,
@@ -61,14 +42,31 @@ function sendingOf(
     },
     watch: () => {},
     queueRefresh: () => {},
-    emit: () => {},
+    emit: event => events.push(event),
     log: line => log.push(line),
     language: () => 'en',
   });
-  return { sending, state, log, status: () => authority.chat(id).status };
+  return { sending, state, authority, log, events, status: () => authority.chat(id).status };
 }
 
 const promptOf = ({ binding }: Chat) => `/session/${binding.sessionId}/prompt_async`;
+
+async function chatInProject() {
+  const chat = await boundChat('opencode', () => DONE);
+  const files = new ProjectFilesService(chat.connections, chat.store);
+  const { connectionId, directory, sessionId } = chat.binding;
+  const other = { directory, sessionId, ownerId: 'other', messageId: 'other' };
+  return {
+    chat,
+    files,
+    /** Gives what ends it. */
+    async busy() {
+      const lease = await files.acquire(connectionId, other);
+      return () => files.release(connectionId, lease);
+    },
+    isFree: async () => (await files.status(connectionId, directory)).available,
+  };
+}
 
 test('a prompt whose answer is lost is in the engine once, and the chat shows it', async () => {
   const chat = await boundChat('opencode', () => DONE);
@@ -82,9 +80,8 @@ test('a prompt whose answer is lost is in the engine once, and the chat shows it
 });
 
 test('a message waits for its project, over a restart too, and goes out once', async () => {
-  const chat = await boundChat('opencode', () => DONE);
-  const files = project();
-  files.isBusy = true;
+  const { chat, files, busy } = await chatInProject();
+  const end = await busy();
   const first = sendingOf(chat, files);
   await first.sending.send(chat.id, 'One', []);
   expect(first.sending.promptWaiting(chat.id)).toBe(true);
@@ -92,28 +89,61 @@ test('a message waits for its project, over a restart too, and goes out once', a
   await expect(early).rejects.toThrow('remote-project-prompt-already-queued');
   expect([await chat.asked(), first.status(), first.log]).toEqual([[], 'running', []]);
 
-  files.isBusy = false;
+  await end();
   chat.server.cause({ path: promptOf(chat), what: 'lost' });
   const second = sendingOf(chat, files);
   second.sending.drainWaiting();
   const outcome = () => second.state.delivery.get(chat.id)?.state;
-  await expect.poll(outcome, { timeout: PATIENCE_MS }).toBe('unknown');
+  await expect.poll(outcome, PATIENCE).toBe('unknown');
   const third = sendingOf(chat, files);
   third.sending.drainWaiting();
   expect(third.sending.promptWaiting(chat.id)).toBe(false);
-  await expect.poll(chat.asked, { timeout: PATIENCE_MS }).toEqual([['One']]);
-  expect(files.held).toHaveLength(1);
+  await expect.poll(chat.asked, PATIENCE).toEqual([['One']]);
 });
 
 test('a message that the engine refuses gives the project back, and the next one takes its place', async () => {
-  const chat = await boundChat('opencode', () => DONE);
-  const files = project();
+  const { chat, files, isFree } = await chatInProject();
   const { sending, status } = sendingOf(chat, files);
   chat.server.cause({ path: promptOf(chat), what: 404 });
   await expect(sending.send(chat.id, 'One', [])).rejects.toThrow('remote-prompt-rejected');
-  expect([files.held, status()]).toEqual([[], 'error']);
+  expect([await isFree(), status()]).toEqual([true, 'error']);
   await sending.send(chat.id, 'Two', []);
-  await expect.poll(chat.asked, { timeout: PATIENCE_MS }).toEqual([['Two']]);
+  await expect.poll(chat.asked, PATIENCE).toEqual([['Two']]);
+});
+
+test('files go up first, so that the agent reads them, and a stop ends that', async () => {
+  const { chat, files } = await chatInProject();
+  const { sending, authority, events, status } = sendingOf(chat, files);
+  const file = (name: string, text: string) => {
+    const data = Buffer.from(text);
+    return { name, kind: 'file' as const, size: data.length, path: name, data };
+  };
+  const stopped = Promise.withResolvers<void>();
+  chat.server.cause({ operation: 'attachments.put', until: stopped.promise });
+  const sent = sending.send(chat.id, 'One', [file('a.txt', 'a')]);
+  await expect.poll(() => events.at(-1)?.type, PATIENCE).toBe('message.updated');
+  authority.stop(chat.id);
+  stopped.resolve();
+  await expect(sent).rejects.toThrow('remote-operation-cancelled');
+  expect([events.at(-1)?.type, status(), await chat.asked()]).toEqual([
+    'messages.reset',
+    'idle',
+    [],
+  ]);
+
+  await sending.send(chat.id, '', [file('../.notes.txt', 'Bread'), file('empty', '')]);
+  await expect.poll(chat.asked, PATIENCE).toHaveLength(1);
+  const [[, note = ''] = []] = await chat.asked();
+  const [, notes = '', empty = ''] = note.split('\n');
+  expect(empty).toContain('empty (0 bytes): /');
+  const path = notes.slice(notes.indexOf(': ') + 2);
+  expect(path).toMatch(/\/[^./][^/]*notes\.txt$/);
+  const { directory } = chat.binding;
+  const { data } = await chat.client.v2.file.read({
+    directory,
+    path: path.slice(directory.length + 1),
+  });
+  expect(data?.content).toBe('Bread');
 });
 
 test('a managed server gets a message once, also when nobody hears that its outbox goes on', async () => {
@@ -123,5 +153,5 @@ test('a managed server gets a message once, also when nobody hears that its outb
   chat.server.cause({ path: `${outbox}/control`, what: 'lost' });
   await sending.send(chat.id, 'One', []);
   expect(status()).toBe('running');
-  await expect.poll(chat.asked, { timeout: PATIENCE_MS }).toEqual([['One']]);
+  await expect.poll(chat.asked, PATIENCE).toEqual([['One']]);
 });
