@@ -1,3 +1,5 @@
+import { readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { STAND_IN_MODELS } from '../../../../stand-ins/router/models.ts';
 import { type ModelScript, taskScript } from '../../../../stand-ins/router/script.ts';
@@ -15,6 +17,7 @@ import type { RemoteConnectionInfo } from '../../../domain/servers/remote-connec
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { Core } from '../core.ts';
 import { createCore } from '../create-core.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
 
 const PATIENCE = { timeout: PATIENCE_MS };
 const MODEL = STAND_IN_MODELS[0]?.id ?? '';
@@ -27,15 +30,8 @@ const NEVER_ENDS = [{ say: 'This takes ' }, { pause: 10 * 60_000 }];
 
 test('a task runs on a server that is connected directly, and is steered from here', async () => {
   const profile = await signedIn(taskScript([...FILE_MADE, NEVER_ENDS]));
-  const { core, router, call, chatOf, feedOf } = profile;
-  await router.enrolServer();
-  core.onLoaded();
-  const server = () => call<readonly RemoteConnectionInfo[]>('remote.list');
-  await expect
-    .poll(server, PATIENCE)
-    .toMatchObject([{ status: 'connected', router: { status: 'linked', error: null } }]);
-  const [{ id: connectionId = '' } = {}] = await server();
-  const id = await makeFile(profile, connectionId);
+  const { core, call, chatOf, feedOf } = profile;
+  const id = await makeFile(profile, await enrolledServer(profile));
 
   await call('agent.send', id, 'And another', []);
   await expect.poll(() => partsOf(feedOf(id)).at(-1), PATIENCE).toMatchObject(GROWING);
@@ -44,6 +40,27 @@ test('a task runs on a server that is connected directly, and is steered from he
   expect(chatOf(id)?.status).toBe('stopped');
   await call('agent.remove', id);
   expect(await call('agent.listChats')).toEqual([]);
+  await core.shutdown();
+});
+
+test('the folder of a task goes to the server with it, and comes back with the work in it', async () => {
+  const [folder, parent] = [temporaryFolder(), temporaryFolder()];
+  writeFileSync(join(folder, 'notes.md'), 'mine');
+  const asked: unknown[] = [];
+  const picks = [folder, parent];
+  const profile = await signedIn(taskScript(FILE_MADE), {
+    messageBox: async ({ detail }) => asked.push(detail) - 1,
+    openDialog: async () => picks.splice(0, 1),
+  });
+  const { core, call } = profile;
+  const connectionId = await enrolledServer(profile);
+  await call('sandbox.pickFolder');
+  const id = await makeFile(profile, connectionId, { folders: [{ path: folder, mode: 'rw' }] });
+  expect(asked).toEqual([expect.stringContaining(folder)]);
+  expect(await call('remote.downloadProject', id)).toBe(true);
+  const [copy = ''] = readdirSync(parent);
+  expect(readdirSync(join(parent, copy)).toSorted()).toEqual(['made.txt', 'notes.md']);
+  expect(readdirSync(folder)).toEqual(['notes.md']);
   await core.shutdown();
 });
 
@@ -71,13 +88,29 @@ test('a managed server sends what waits itself, in the order that the user wants
 
 const GROWING = { type: 'text', markdown: expect.stringContaining('This takes') };
 
+/** Gives the id by which the application knows it. */
+async function enrolledServer({ core, router, call }: SignedIn): Promise<string> {
+  await router.enrolServer();
+  core.onLoaded();
+  const server = () => call<readonly RemoteConnectionInfo[]>('remote.list');
+  await expect
+    .poll(server, PATIENCE)
+    .toMatchObject([{ status: 'connected', router: { status: 'linked', error: null } }]);
+  return (await server())[0]?.id ?? '';
+}
+
 /** Gives the chat in which the agent has asked for leave, got it, and ended. */
-async function makeFile({ call, chatOf, feedOf }: SignedIn, connectionId: string): Promise<string> {
+async function makeFile(
+  { call, chatOf, feedOf }: SignedIn,
+  connectionId: string,
+  more: Partial<TaskSettings> = {},
+): Promise<string> {
   const settings: TaskSettings = {
     ...DEFAULT_TASK_SETTINGS,
     modelId: MODEL,
     approvals: 'always',
     tools: { ...DEFAULT_TASK_SETTINGS.tools, browser: false },
+    ...more,
     executionTarget: await call('remote.defaultTarget', connectionId),
   };
   const requestId = `chat_req_${'0a'.repeat(16)}`;
@@ -97,7 +130,7 @@ function partsOf(feed: readonly MessageRecord[]): readonly MessagePart[] {
 
 type SignedIn = Awaited<ReturnType<typeof signedIn>>;
 
-async function signedIn(script: ModelScript) {
+async function signedIn(script: ModelScript, desktop: Partial<ShellPlatform> = {}) {
   const router = await startStandInRouter({ folder: temporaryFolder(), script });
   onTestFinished(() => router[Symbol.asyncDispose]());
   trust(await router.certificate());
@@ -107,6 +140,7 @@ async function signedIn(script: ModelScript) {
   const { platform } = testPlatform({
     openExternal: async page => void (await router.authorize(page)),
     emit: event => hear(event),
+    ...desktop,
   });
   const core: Core = await createCore(platform);
   const call = async <T>(method: string, ...args: readonly unknown[]) =>
