@@ -19,6 +19,7 @@ import type { AgentProfile } from '../../../../domain/settings/settings-document
 import { reasoningEffortFor } from '../../../../domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
+import { loadFolder } from '../../opencode/runtime/load-folder.ts';
 import type { RemoteClients } from '../../servers/connections/remote-clients.ts';
 import type { RemoteConnections } from '../../servers/connections/remote-connections.ts';
 import type { Store } from '../../store/store.ts';
@@ -114,6 +115,7 @@ export class RemotePromptConfig {
         leading,
       ),
       assertToolServers(connections, binding, client, settings.tools),
+      loadFolder(client.v2, binding.directory),
     ]);
     authority.assertCurrent(binding);
     const model = serverModelFor(models, this.selectedModelId(settings));
@@ -128,6 +130,8 @@ export class RemotePromptConfig {
       this.nativeProfiles(defined, models, { skipUnavailable: true }),
       settings.languageTools,
     );
+    // What the engine has just learnt made it forget what it had loaded.
+    if (names.size > 0 || settings.languageTools) await loadFolder(client.v2, binding.directory);
     authority.assertCurrent(binding);
 
     const stoodFor = leading?.canEdit === false ? PLAN_AGENT : DEFAULT_AGENT;
