@@ -1,5 +1,7 @@
 import type { AgentEvent } from '../../../src/domain/agent/agent-events.ts';
 import type { PermissionRule } from '../../../src/domain/tasks/task-settings.ts';
+import { RemoteAgentAuthority } from '../../../src/main/services/server-chats/agent-authority.ts';
+import { RemoteAgentJournal } from '../../../src/main/services/server-chats/agent-journal.ts';
 import { ManagedOutbox } from '../../../src/main/services/server-chats/outbox/managed-outbox.ts';
 import { RemotePromptConfig } from '../../../src/main/services/server-chats/prompt/remote-prompt-config.ts';
 import type { ModelScript } from '../../../stand-ins/router/script.ts';
@@ -13,8 +15,9 @@ export async function boundChat(
 ) {
   const { start, settings, ...place } = await chatsOnServer(kind, script);
   const chats = start();
-  const { id } = await chats.create(settings({ permissionRules }));
+  const { id } = await chats.sessions.create(settings({ permissionRules }));
   const { binding, client, chat } = await chats.authority.context(id);
+  chats.shutdown();
   const { store, connections } = place;
   return {
     ...place,
@@ -31,7 +34,8 @@ export async function boundChat(
     },
     /** With nothing in mind but what is stored: as after a start. */
     start(emit: (event: AgentEvent) => void = () => {}) {
-      const { state, authority } = start();
+      const state = new RemoteAgentJournal(store);
+      const authority = new RemoteAgentAuthority({ store, connections, state });
       const outbox = new ManagedOutbox(store, connections, it => authority.binding(it), emit);
       const prompts = new RemotePromptConfig({
         store,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { chatsOnServer } from '../../../../../test/support/servers/chats-on-server.ts';
 
 const PENDING = 'remote-chat-delete-pending';
@@ -8,29 +9,30 @@ test('a chat stays until its server has confirmed that it is gone there', async 
   const { start, settings, server, store, connections, connectionId } =
     await chatsOnServer('opencode');
   const chats = start();
-  const [lost, away, elsewhere] = await Promise.all(
-    ['lost', 'away', 'elsewhere'].map(agent => chats.create(settings({ agent }))),
+  const [lost = '', away = '', elsewhere = ''] = await Promise.all(
+    ['lost', 'away', 'elsewhere'].map(async agent => {
+      const { id } = await chats.sessions.create(settings({ agent }));
+      return id;
+    }),
   );
-  const [lostId, awayId, elsewhereId] = [lost?.id ?? '', away?.id ?? '', elsewhere?.id ?? ''];
   server.cause(DELETION);
-  await expect(chats.deletion.remove(lostId)).rejects.toThrow(PENDING);
-  expect(store.getChat(lostId)).not.toBeNull();
-  await chats.deletion.remove(lostId);
+  await expect(chats.remove(lost)).rejects.toThrow(PENDING);
+  expect(store.getChat(lost)).not.toBeNull();
+  await chats.remove(lost);
 
-  const { client, binding } = await chats.authority.context(elsewhereId);
+  const { client, binding } = await chats.authority.context(elsewhere);
   await server.goDown();
   // A server that can't be reached deletes nothing.
-  expect(await chats.deletion.dropIfDeleted(elsewhereId)).toBe(false);
-  const deletions = [chats.deletion.remove(awayId), chats.deletion.remove(awayId)];
+  expect(await chats.dropIfDeleted(elsewhere)).toBe(false);
+  const deletions = [chats.remove(away), chats.remove(away)];
   for (const deletion of deletions) await expect(deletion).rejects.toThrow(PENDING);
+  start();
   await server.comeBack();
   await connections.connect(connectionId);
-  const later = start();
-  later.deletion.retryDeletes(new Set([connectionId]));
-  await expect.poll(() => later.removed).toEqual([awayId]);
+  await expect.poll(() => store.getChat(away), { timeout: PATIENCE_MS }).toBeNull();
 
   await client.v2.session.delete({ sessionID: binding.sessionId });
-  expect(await later.deletion.dropIfDeleted(elsewhereId)).toBe(true);
+  await start().dropIfDeleted(elsewhere);
   expect((await client.v2.session.list({})).data).toEqual([]);
   expect(store.listChats()).toEqual([]);
 });
@@ -42,22 +44,20 @@ test('an environment ends with its last chat, whatever it has been through', asy
     (await connections.environments(connectionId)).filter(({ status }) => status !== 'stopped');
   const chats = start();
 
-  // Only the answer of the last step is lost, and then the application ends.
-  const first = await chats.create(settings());
-  const { environmentId = '', sessionId, generation } = chats.authority.binding(first.id);
-  const { client } = await chats.authority.context(first.id);
-  await client.v2.session.delete({ sessionID: sessionId });
-  await connections.stopEnvironment(connectionId, environmentId ?? '', generation);
+  // Deleted there, and then the application ended.
+  const first = await chats.sessions.create(settings());
+  const { binding, client } = await chats.authority.context(first.id);
+  await client.v2.session.delete({ sessionID: binding.sessionId });
+  await connections.stopEnvironment(connectionId, binding.environmentId ?? '', binding.generation);
   const later = start();
-  await later.deletion.remove(first.id);
+  await later.remove(first.id);
   expect(await running()).toEqual([]);
 
   // The server has started anew meanwhile.
-  const second = await later.create(settings());
-  const place = later.authority.binding(second.id);
-  await server.startEnvironmentAnew(place.environmentId ?? '');
+  const second = await later.sessions.create(settings());
+  await server.startEnvironmentAnew(later.authority.binding(second.id).environmentId ?? '');
   server.cause({ method: 'POST', path: /\/stop$/, what: 'lost' });
-  await later.deletion.remove(second.id);
+  await later.remove(second.id);
   expect(await running()).toEqual([]);
   expect(store.listChats()).toEqual([]);
 });

@@ -11,7 +11,7 @@ import type { HistoryChange, TurnServices } from './turn-services.ts';
 
 export async function compact(services: TurnServices, chatId: string): Promise<void> {
   const { authority, connections, refreshAfterMutation } = services;
-  services.assertIdle(chatId);
+  await assertIdle(services, chatId);
   const context = await authority.context(chatId);
   const { connectionId, directory, sessionId } = context.binding;
   const models = await connections.models(connectionId, directory);
@@ -29,7 +29,7 @@ export async function revert(
   messageId: string,
 ): Promise<void> {
   const { authority, patch, refreshAfterMutation } = services;
-  services.assertIdle(chatId);
+  await assertIdle(services, chatId);
   const context = await authority.context(chatId);
   assertRequest(await services.messages(chatId), messageId);
   assertUnchanged(services, context);
@@ -41,7 +41,7 @@ export async function revert(
 
 export async function unrevert(services: TurnServices, chatId: string): Promise<void> {
   const { authority, patch, refreshAfterMutation } = services;
-  services.assertIdle(chatId);
+  await assertIdle(services, chatId);
   const context = await authority.context(chatId);
   const { sessionId } = context.binding;
   await change(services, context, { kind: 'unrevert', sessionId });
@@ -53,6 +53,15 @@ export async function unrevert(services: TurnServices, chatId: string): Promise<
 export function assertRequest(feed: readonly MessageRecord[], messageId: string): void {
   if (feed.some(({ id, role }) => id === messageId && role === 'user')) return;
   throw new VerdalError('unknown-remote-message');
+}
+
+/** What waited in the queue of an environment may be done since that was last read. */
+async function assertIdle(services: TurnServices, chatId: string): Promise<void> {
+  const { authority, outbox } = services;
+  if (authority.binding(chatId).environmentId !== null) {
+    await outbox.refresh(chatId).catch(() => {});
+  }
+  services.assertIdle(chatId);
 }
 
 async function change(

@@ -47,6 +47,7 @@ export interface TurnServices {
   readonly requests: PendingRequests;
   readonly observation: { unwatch(chatId: string): void; queueRefresh(chatId: string): void };
   readonly outbox: {
+    refresh(chatId: string): Promise<unknown>;
     reserveControl(chatId: string): number;
     pause(chatId: string, paused: boolean, order?: number): Promise<void>;
   };
