@@ -7,6 +7,7 @@ import type {
 } from '../../../src/domain/computers/remote-control.ts';
 import type { PortAnswerOf, PortArgumentsOf } from '../../../src/domain/ports/port-contract.ts';
 import type { StreamEvent } from '../../../src/domain/ports/port-events.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../src/domain/tasks/task-settings.ts';
 import type { Core } from '../../../src/main/core/core.ts';
 import { createCore } from '../../../src/main/core/create-core.ts';
 import type { ShellPlatform } from '../../../src/main/core/shell-platform.ts';
@@ -84,4 +85,17 @@ export async function startTestComputer(
   await computer.start();
   await computer.call('auth.signIn', router.url);
   return computer;
+}
+
+/** Two of one account that see each other. The first may drive the other, which has one task. */
+export async function startTwoComputers(router: StandInRouter) {
+  const [here, there] = await Promise.all([startTestComputer(router), startTestComputer(router)]);
+  await there.call('remoteControl.enable');
+  const [hereId, thereId] = await Promise.all([here.deviceId(), there.deviceId()]);
+  await expect
+    .poll(async () => (await here.state()).devices.find(({ id }) => id === thereId))
+    .toMatchObject({ hosting: true, presence: 'online' });
+  await there.call('sandbox.confirmHostAccess');
+  const { id: chatId } = await there.call('agent.createChat', DEFAULT_TASK_SETTINGS);
+  return { here, hereId, there, thereId, chatId };
 }

@@ -13,9 +13,10 @@ export function peerAppAccess(peerCalls: PeerCalls, core: () => Core): PeerAppAc
     portCall: (method, args, caller) =>
       peerCalls.run(caller, () => core().dispatch(method, args, caller)),
     async portFile(url) {
-      const { previewProtocolHandler, fileProtocolHandler } = core();
+      // As for a page of the web: the recordings of calls stay here.
+      const { guestPreviewProtocolHandler, fileProtocolHandler } = core();
       const isPreview = url.startsWith(`${PREVIEW_SCHEME}:`);
-      const answer = isPreview ? previewProtocolHandler : fileProtocolHandler;
+      const answer = isPreview ? guestPreviewProtocolHandler : fileProtocolHandler;
       return peerFileResponse(await answer(new Request(url)));
     },
   };

@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { ModelRequest } from '../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
-import { startTestComputer } from '../../../../test/support/computers/test-computer.ts';
-import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
+import { startTwoComputers } from '../../../../test/support/computers/test-computer.ts';
+import type { AttachmentRef } from '../../../shared/attachments.ts';
 
 const ANSWER = 'Hello from afar.';
 
-/** Two computers of one account. The first drives the other, which has one task. */
-async function twoComputers() {
+/** The first drives the other, which has one task. */
+async function talkingComputers() {
   const prompts: ModelRequest[] = [];
   const router = await startStandInRouter({
     script(request) {
@@ -17,22 +17,17 @@ async function twoComputers() {
     },
   });
   onTestFinished(() => router[Symbol.asyncDispose]());
-  const [here, there] = await Promise.all([startTestComputer(router), startTestComputer(router)]);
-  await there.call('remoteControl.enable');
-  const [hereId, thereId] = await Promise.all([here.deviceId(), there.deviceId()]);
-  await expect
-    .poll(async () => (await here.state()).devices.find(({ id }) => id === thereId))
-    .toMatchObject({ hosting: true, presence: 'online' });
-  await there.call('sandbox.confirmHostAccess');
-  const chat = await there.call('agent.createChat', DEFAULT_TASK_SETTINGS);
-  return { router, prompts, here, hereId, there, thereId, chatId: chat.id };
+  return { router, prompts, ...(await startTwoComputers(router)) };
 }
 
 test('a message from one computer is answered on the other, and the first sees it grow', async () => {
-  const { here, thereId, chatId } = await twoComputers();
+  const { here, there, thereId, chatId } = await talkingComputers();
   const view = await here.call('remoteControl.open', thereId, chatId);
   expect(view).toMatchObject({ error: null, level: 'drive', chats: [{ id: chatId }] });
-  const sent = await here.call('remoteControl.send', thereId, chatId, 'Good morning');
+  const file = { name: 'notes.txt', bytes: Buffer.from('From here') };
+  const attachments = (await here.core.attachFiles([file])) as readonly AttachmentRef[];
+  const ids = attachments.map(({ id }) => id);
+  const sent = await here.call('remoteControl.send', thereId, chatId, 'Good morning', ids);
   expect(sent).toMatchObject({ state: 'done' });
   await expect
     .poll(() => here.told.flatMap(event => (event.type === 'message' ? [event.message] : [])))
@@ -44,10 +39,14 @@ test('a message from one computer is answered on the other, and the first sees i
         ]),
       }),
     );
+  expect(await there.call('agent.messages', chatId)).toMatchObject([
+    { text: 'Good morning', attachments: [{ name: 'notes.txt', size: 9 }] },
+    { role: 'assistant' },
+  ]);
 });
 
 test('a message whose answer got lost is not sent again, and its receipt tells that it arrived', async () => {
-  const { router, prompts, here, hereId, there, thereId, chatId } = await twoComputers();
+  const { router, prompts, here, hereId, there, thereId, chatId } = await talkingComputers();
   await here.call('remoteControl.open', thereId, null);
   router.relay.cause({ kind: 'cut', when: 'before', from: thereId, to: hereId });
   const sent = await here.call('remoteControl.send', thereId, chatId, 'Good morning');
