@@ -21,6 +21,11 @@ export function withoutTrailing(text: string, character: RegExp): string {
   return text.slice(0, end);
 }
 
+/** Without line breaks, nor more than one blank at a time. */
+export function onOneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
+}
+
 /** The first line that says something, cut where it gets too long for a title. */
 export function firstLine(text: string, maximum = 120): string {
   const [line = ''] = text.split(/\r?\n/).filter(each => each.trim() !== '');

@@ -7,6 +7,7 @@ import type { AuthState } from '../../domain/account/auth-state.ts';
 import type { BalanceSnapshot, RouterModel } from '../../domain/account/router-records.ts';
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
 import type { AgentTabEvent } from '../../domain/browser/agent-tab.ts';
+import type { TranscriptionEvent } from '../../domain/calls/transcription-state.ts';
 import type { RemoteControlEvent } from '../../domain/computers/remote-control.ts';
 import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
 import type { BranchList } from '../../domain/git/repository-changes.ts';
@@ -42,7 +43,7 @@ export interface AppPorts {
   readonly memory: PortClient<'memory'>;
   readonly updates: UpdatesPort;
   readonly remoteControl: PortClient<'remoteControl'> & Stream<RemoteControlEvent>;
-  readonly transcription: PortClient<'transcription'> & Stream<unknown>;
+  readonly transcription: PortClient<'transcription'> & Stream<TranscriptionEvent>;
   readonly usage: PortClient<'usage'>;
   readonly folders: PortClient<'folders'>;
   readonly terminals: PortClient<'terminal'> & Stream<TerminalEvent>;

@@ -7,6 +7,7 @@ import type { AuthState } from '../../domain/account/auth-state.ts';
 import type { BalanceSnapshot, RouterModel } from '../../domain/account/router-records.ts';
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
 import type { AgentTabEvent } from '../../domain/browser/agent-tab.ts';
+import type { TranscriptionEvent } from '../../domain/calls/transcription-state.ts';
 import type { MessageQueue } from '../../domain/chats/message-queue.ts';
 import type { RemoteControlEvent } from '../../domain/computers/remote-control.ts';
 import type { DecisionsSnapshot } from '../../domain/decisions/decisions.ts';
@@ -43,7 +44,7 @@ export class PortStreams {
   readonly agent = new Emitter<AgentEvent>();
   readonly remote = new Emitter<readonly RemoteConnectionInfo[]>();
   readonly remoteControl = new Emitter<RemoteControlEvent>();
-  readonly transcription = new Emitter<unknown>();
+  readonly transcription = new Emitter<TranscriptionEvent>();
   readonly agentTabs = new Emitter<AgentTabEvent>();
   readonly servers = new Emitter<PreviewServer>();
   readonly terminals = new Emitter<TerminalEvent>();

@@ -1,5 +1,5 @@
 /** How a chat gets its title: from its first request, from a model, or from the chat it copies. */
-import { cutText, withoutTrailing } from '../../shared/plain-text.ts';
+import { cutText, onOneLine, withoutTrailing } from '../../shared/plain-text.ts';
 import type { ChatRecord, ChatTitleLabel } from './chat-records.ts';
 
 export const UNTITLED_CHAT = 'Новая задача';
@@ -100,8 +100,4 @@ export function derivedChatTitleLabel({
 
 function isDerivation(step: unknown): step is Derivation {
   return step === 'copy' || step === 'fork';
-}
-
-function onOneLine(text: string): string {
-  return text.replace(/\s+/g, ' ').trim();
 }

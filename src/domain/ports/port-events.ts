@@ -4,6 +4,7 @@ import type { AuthState } from '../account/auth-state.ts';
 import type { BalanceSnapshot, RouterModel } from '../account/router-records.ts';
 import type { AgentEvent } from '../agent/agent-events.ts';
 import type { AgentTabEvent } from '../browser/agent-tab.ts';
+import type { TranscriptionEvent } from '../calls/transcription-state.ts';
 import type { RemoteControlEvent } from '../computers/remote-control.ts';
 import type { DecisionsSnapshot } from '../decisions/decisions.ts';
 import type { PreviewServer } from '../preview-servers/preview-server.ts';
@@ -33,5 +34,5 @@ export type StreamEvent =
       readonly event: { readonly type: 'server.updated'; readonly server: PreviewServer };
     }
   | { readonly port: 'terminal'; readonly event: TerminalEvent }
-  | { readonly port: 'transcription'; readonly event: unknown }
+  | { readonly port: 'transcription'; readonly event: TranscriptionEvent }
   | ({ readonly port: 'update' } & UpdateState);

@@ -1,7 +1,9 @@
 /** The checks of what is asked about recorded calls. */
 import { z } from 'zod';
+import type { DigestChoice } from '../../../domain/calls/call-digest.ts';
+import type { ImportFileInfo } from '../../../domain/calls/call-imports.ts';
 import { isSpeakerId, TRANSCRIPTION_CHUNK_MAX } from '../../../domain/calls/calls.ts';
-import type { ReasoningEffort } from '../../../domain/tasks/task-settings.ts';
+import { RETENTION_DAYS, type RetentionDays } from '../../../domain/calls/transcription-state.ts';
 import {
   choice,
   fail,
@@ -16,24 +18,10 @@ import {
 import { text } from './port-parsers.ts';
 
 const IMPORT_SECONDS_MAX = 10_000_000;
-const RETENTION_DAYS = [7, 30, 90] as const;
 const SEGMENT_ID = /^seg-\d{1,6}$/;
 const TIME_ZONE = /^[A-Za-z][A-Za-z0-9_+\-/]{0,63}$/;
 
 const searchOptionsSchema = z.strictObject({ archived: z.boolean() });
-
-export interface DigestModelChoice {
-  readonly modelId: string;
-  readonly reasoningEffort: ReasoningEffort | null;
-}
-
-/** An audio or video file that the page decodes. */
-export interface ImportFileInfo {
-  readonly name: string;
-  readonly type: string;
-  readonly size: number;
-  readonly durationSec: number;
-}
 
 export const transcriptionEngine = choice('engine', ['local', 'server']);
 export const transcriptionPermission = choice('permission', ['microphone', 'systemAudio']);
@@ -52,7 +40,7 @@ export function callId(value: unknown): string {
 }
 
 /** How long the audio is kept; null: for ever. */
-export function retentionDays(value: unknown): (typeof RETENTION_DAYS)[number] | null {
+export function retentionDays(value: unknown): RetentionDays {
   if (value === null) return null;
   return RETENTION_DAYS.find(days => days === value) ?? fail('retention is not 7, 30, 90 or null');
 }
@@ -87,7 +75,7 @@ export function timeZone(value: unknown): string {
     : fail('timeZone is not a time zone name');
 }
 
-export function digestModelChoice(value: unknown): DigestModelChoice {
+export function digestModelChoice(value: unknown): DigestChoice {
   const given = recordOf(value, ['modelId', 'reasoningEffort'], 'choice');
   const modelId = str(given.modelId, 'choice.modelId', MODEL_ID_MAX);
   if (modelId.trim() === '') return fail('choice.modelId');
