@@ -60,6 +60,13 @@ export interface RemoteProjectEntry {
   readonly inputDigest?: string;
 }
 
+/** A conversation on a server, which need not be a chat of this computer. */
+export interface ServerSessionEntry {
+  readonly id: string;
+  readonly title: string;
+  readonly updatedAt: number;
+}
+
 export interface RemoteModelEntry {
   readonly providerId: string;
   readonly modelId: string;

@@ -4,12 +4,14 @@ import type {
   RemoteBrowserAction,
   RemoteBrowserView,
 } from '../../browser/remote-browser-schema.ts';
+import type { ChatRecord } from '../../chats/chat-records.ts';
 import type { AccountServer, CloudWorkspace } from '../../servers/account-servers.ts';
 import type { CloudImage, CloudQuote, CloudRegion } from '../../servers/cloud-records.ts';
 import type {
   RemoteEnvironment,
   RemoteModelEntry,
   RemoteProjectEntry,
+  ServerSessionEntry,
 } from '../../servers/environments.ts';
 import type {
   RemoteConnectionInfo,
@@ -18,7 +20,7 @@ import type {
 } from '../../servers/remote-connections.ts';
 import type { RemoteCapabilities, RemoteServerInfo } from '../../servers/server-features.ts';
 import type { TransferGrant } from '../../servers/transfer-grants.ts';
-import type { TaskSettings } from '../../tasks/task-settings.ts';
+import type { ApprovalMode, TaskSettings } from '../../tasks/task-settings.ts';
 
 export interface RemoteContract {
   list(): readonly RemoteConnectionInfo[];
@@ -84,6 +86,23 @@ export interface RemoteContract {
     environmentId: string,
     generation: number,
   ): RemoteEnvironment;
+
+  /** What was begun there, here or elsewhere, the newest first as the server lists it. */
+  sessions(
+    connectionId: string,
+    directory: string,
+    environmentId?: string,
+  ): readonly ServerSessionEntry[];
+  /** The chat that shows the session from now on. */
+  attach(settings: TaskSettings, sessionId: string, title?: string): ChatRecord;
+  /** The user agrees that what the chat's agent may do on the server is replaced by this. */
+  applyPolicy(chatId: string, approvals: ApprovalMode): void;
+  /** What a copy of the chat costs; null where it costs nothing. */
+  quoteCloudAction(
+    chatId: string,
+    action: 'fork' | 'duplicate',
+    messageId?: string,
+  ): CloudQuote | null;
 
   transfers(): readonly TransferGrant[];
   /** Copies a folder that the user chooses; null when they choose none. */

@@ -1,8 +1,10 @@
 import { remoteBrowserActionSchema } from '../../../domain/browser/remote-browser-schema.ts';
 import { type FamilyParsers, optional } from '../argument-parser.ts';
 import { pagePoint } from '../validators/browser-panel.ts';
-import { chatId, requestId } from '../validators/port-parsers.ts';
+import { chatId, requestId, text } from '../validators/port-parsers.ts';
 import {
+  approvals,
+  cloudAction,
   generation,
   micros,
   projectPathOrId,
@@ -14,6 +16,8 @@ import {
   workspaceId,
 } from '../validators/servers.ts';
 import { taskSettings } from '../validators/task-settings.ts';
+
+const SESSION_TITLE_MAX = 300;
 
 export const REMOTE_ARGUMENTS = {
   list: [],
@@ -45,6 +49,10 @@ export const REMOTE_ARGUMENTS = {
   downloadProject: [chatId],
   models: [remote, serverDirectory],
   capabilities: [remote, serverDirectory],
+  sessions: [remote, serverDirectory, optional(remote)],
+  attach: [taskSettings, remote, optional(text(SESSION_TITLE_MAX, 'title'))],
+  applyPolicy: [chatId, approvals],
+  quoteCloudAction: [chatId, cloudAction, optional(remote)],
   transfers: [],
   prepareTransfer: [remote, transfer],
   publishTransfer: [transfer],

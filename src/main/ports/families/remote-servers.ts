@@ -2,11 +2,12 @@
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import type { RemoteBrowserMethods } from './remote-browser.ts';
+import type { RemoteChatMethods } from './remote-chats.ts';
 import type { RemoteProjectMethods } from './remote-projects.ts';
 
 type RemoteServerMethods = Omit<
   PortHandlers<'remote'>,
-  keyof RemoteBrowserMethods | keyof RemoteProjectMethods
+  keyof RemoteBrowserMethods | keyof RemoteChatMethods | keyof RemoteProjectMethods
 >;
 
 export function remoteServerMethods({

@@ -2,6 +2,7 @@
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import { remoteBrowserMethods } from './remote-browser.ts';
+import { remoteChatMethods } from './remote-chats.ts';
 import { remoteProjectMethods } from './remote-projects.ts';
 import { remoteServerMethods } from './remote-servers.ts';
 
@@ -13,6 +14,7 @@ type RemoteServices = Pick<
 export function remoteMethods(services: RemoteServices): PortHandlers<'remote'> {
   return {
     ...remoteServerMethods(services),
+    ...remoteChatMethods(services),
     ...remoteProjectMethods(services),
     ...remoteBrowserMethods(services),
   };

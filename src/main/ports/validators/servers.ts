@@ -4,8 +4,9 @@ import {
   remoteConnectionInputSchema,
 } from '../../../domain/servers/remote-connections.ts';
 import { transferIdSchema } from '../../../domain/servers/transfer-manifest.ts';
+import { APPROVAL_MODES, type ApprovalMode } from '../../../domain/tasks/task-settings.ts';
 import { remoteDirectorySchema, remoteIdSchema } from '../../../shared/remote-input-schema.ts';
-import { hostPath, integer, uuid } from './ipc-validate.ts';
+import { hostPath, integer, oneOf, uuid } from './ipc-validate.ts';
 
 /** The id of a connection, or of an environment on a server. */
 export function remote(value: unknown): string {
@@ -15,6 +16,15 @@ export function remote(value: unknown): string {
 /** A folder on a server; whether it is the user's is found out there. */
 export function serverDirectory(value: unknown): string {
   return remoteDirectorySchema.parse(value);
+}
+
+export function approvals(value: unknown): ApprovalMode {
+  return oneOf(value, APPROVAL_MODES, 'approvals');
+}
+
+/** What the user does with a chat of the cloud, which may cost something. */
+export function cloudAction(value: unknown): 'fork' | 'duplicate' {
+  return oneOf(value, ['fork', 'duplicate'], 'action');
 }
 
 /** The shorter id of a project, a quote, a region or an image. */

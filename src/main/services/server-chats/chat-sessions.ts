@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { chatIdForRequest } from '../../../domain/chats/chat-ids.ts';
 import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
+import type { ServerSessionEntry } from '../../../domain/servers/environments.ts';
 import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { digestOf } from '../../../shared/node/digest.ts';
 import { isRecord, messageOf } from '../../../shared/unknown-values.ts';
@@ -22,12 +23,6 @@ const MAX_CREATE_REQUESTS = 32;
 const SESSIONS_MAX = 10_000;
 const TITLE_MAX = 300;
 const CANCELLED = 'remote-operation-cancelled';
-
-export interface ServerSessionEntry {
-  readonly id: string;
-  readonly title: string;
-  readonly updatedAt: number;
-}
 
 export interface ChatSessionServices {
   readonly store: Pick<Store, 'getChat'>;
