@@ -20,6 +20,7 @@ import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
 import { scrollTree } from './benchmarks/long-tree.ts';
 import { memoryAtRest } from './benchmarks/memory.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
+import { followedAnswer, readElsewhere } from './benchmarks/other-computers.ts';
 import { readPage } from './benchmarks/page-outline.ts';
 import { roundTrip, upload } from './benchmarks/port-calls.ts';
 import { repositoryStatus } from './benchmarks/repository-status.ts';
@@ -56,6 +57,8 @@ const benchmarks: readonly Benchmark[] = [
   tunnelledGigabyte,
   tunnelCrowd,
   serverGigabyte,
+  readElsewhere,
+  followedAnswer,
   connectorCall,
   readPage,
   firstPreview,
