@@ -17,25 +17,22 @@ const READINGS = 15;
 const ANSWERS = 5;
 const WORDS = 'The second quarter was better than the first. '.repeat(250);
 
-/** Meant to take at most 3 times as long. */
+/** Without the painting, which takes both the same time. */
 export const readElsewhere: Benchmark = {
   name: `open and read a chat of ${LENGTH} messages on another computer`,
   reference: 'read it there',
   measure: display =>
     withTwoComputers(display, {}, async ({ here, there, thereId }) => {
-      const open = `remoteControl.open(${JSON.stringify(thereId)}, '${STORED}')`;
-      const fed = `new Promise(done => tarn.ports.onEvent(({ port, event }) => {
-        if (port === 'remoteControl' && event.type === 'feed') done();
-      }))`;
+      const open = `Promise.all([
+        new Promise(done => tarn.ports.onEvent(({ port, event }) => {
+          if (port === 'remoteControl' && event.type === 'feed') done();
+        })),
+        tarn.ports.remoteControl.open('${thereId}', '${STORED}'),
+      ])`;
+      const read = `tarn.ports.agent.messages('${STORED}')`;
       const samples: Sample[] = [];
       for (let reading = 0; reading < READINGS; reading += 1) {
-        const ours = await timeOf(() =>
-          here.evaluate(`Promise.all([${fed}, tarn.ports.${open}]).then(() => null)`),
-        );
-        const reference = await timeOf(() =>
-          there.evaluate(`tarn.ports.agent.messages('${STORED}').then(() => null)`),
-        );
-        samples.push({ ours, reference });
+        samples.push({ ours: await timeIn(here, open), reference: await timeIn(there, read) });
       }
       return samples;
     }),
@@ -94,6 +91,12 @@ async function withTwoComputers<Result>(
     devices.some(({ id, hosting, presence }) => id === thereId && hosting && presence === 'online');
   while (!isThere(await stateOf(here))) await pause(50);
   return await work({ here, there, thereId });
+}
+
+/** By the page's own clock: what tests are told of its events takes longer than the page. */
+async function timeIn(app: App, work: string): Promise<number> {
+  const time = `(async begin => { await ${work}; return performance.now() - begin; })(performance.now())`;
+  return Number(await app.evaluate(time));
 }
 
 async function stateOf(app: App): Promise<RemoteControlState> {
