@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { servedChats } from '../../../../../test/support/servers/served-chats.ts';
@@ -22,7 +22,35 @@ test('an answer grows while its turn runs, and keeps its words over reads and re
   expect(chats.lastParts(id)).toMatchObject(grown);
   await second.stop(id);
   await chats.until(id, 'stopped');
-  expect(chats.store.listMessages(id).at(-1)).toMatchObject({ status: 'stopped' });
+  expect(chats.store.listMessages(id).at(-1)).toMatchObject({
+    status: 'stopped',
+    parts: [{ markdown: 'One two', streaming: false }],
+  });
+});
+
+test('what a crash of the engine leaves of an answer stays, and is told to be cut off', async () => {
+  const chats = await servedChats(
+    taskScript([[{ say: 'One two' }, { pause: 60_000 }], [{ say: 'Done.' }]]),
+  );
+  const { id } = await chats.create();
+  await chats.service.messages(id);
+  await chats.service.send(id, 'Count', []);
+  await expect.poll(() => chats.lastParts(id), PATIENCE).toMatchObject([{ markdown: 'One two' }]);
+  await chats.server.changePassword(chats.server.password);
+  await chats.connections.connect(chats.connectionId);
+  await chats.service.messages(id);
+  expect(chats.store.getChat(id)?.status).toBe('running');
+
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 30_000);
+  onTestFinished(() => clock.mockRestore());
+  await chats.service.messages(id);
+  expect(chats.store.getChat(id)?.status).toBe('error');
+  const lost = { error: 'remote-session-interrupted', parts: [{ markdown: 'One two' }] };
+  expect(chats.store.listMessages(id).at(-1)).toMatchObject(lost);
+  await chats.service.send(id, 'Go on', []);
+  await chats.until(id, 'done');
+  expect(chats.store.listMessages(id)).toMatchObject([{}, lost, {}, { status: 'done' }]);
 });
 
 test('a lost stretch of events leaves no hole in the text', async () => {

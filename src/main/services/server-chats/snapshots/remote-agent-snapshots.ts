@@ -8,6 +8,7 @@ import type {
   MessageRecord,
   SubagentRecord,
 } from '../../../../domain/chats/chat-records.ts';
+import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { equal } from '../../../../shared/unknown-values.ts';
 import { HISTORY_ROWS_MAX } from '../../servers/session-history/history-records.ts';
@@ -140,25 +141,28 @@ export class RemoteAgentSnapshots {
     const read = parseHistory(snapshot.history, sessionId);
     this.#live.flush(chatId);
     const stored = store.listMessages(chatId);
-    const rows = this.#live.sessionOf(chatId).join(read, readAt, textsOf(stored));
+    const rows = this.#live.sessionOf(chatId).join(read, readAt, textsIn(stored));
     const reading = { context, session, rows, stored };
 
     const waiting = this.#waitingCards(reading, snapshot);
     const verdict = this.#judge(reading, snapshot, waiting.cards.length > 0);
+    const earlier = new Map(stored.map(message => [message.id, message]));
     const facts: FeedFacts = {
       mapping: mapping(chatId),
       isPriced: rubCatalog(chatId),
       cards: waiting.cards,
       interrupted: verdict.interrupted,
       answered: requestId => decisions.answer(chatId, requestId),
-      earlier: id => stored.find(message => message.id === id),
+      earlier: id => earlier.get(id),
     };
-    const { messages: told, filesBefore } = feedOf(sessionHistory(rows), facts);
+    const isCut = read.length >= HISTORY_ROWS_MAX;
+    const start = isCut ? (rows[0]?.info.time.created ?? 0) : 0;
+    const files = filesIn(stored.filter(({ createdAt }) => createdAt < start));
+    const { messages: told, filesBefore } = feedOf(sessionHistory(rows), facts, files);
     const { modelId } = context.chat.settings;
     const failure =
       verdict.failure && missingReply({ kind: 'failed', modelId, ...verdict.failure });
     const messages = withFailures(told, failure ? [...stored, failure] : stored);
-    const isCut = read.length >= HISTORY_ROWS_MAX;
     const whole = [
       ...(isCut ? withBeginning(messages, stored) : messages),
       ...this.#added(context.chat, verdict),
@@ -303,11 +307,18 @@ function idOf({ id }: { readonly id: string }): string {
   return id;
 }
 
-/** The texts of the newest answer, which may still have grown after the server last told of them. */
-function textsOf(stored: readonly MessageRecord[]): ReadonlyMap<string, string> {
-  const answer = stored.findLast(message => message.role === 'assistant');
-  const texts = answer?.parts.filter(part => part.type === 'text' || part.type === 'reasoning');
-  return new Map(texts?.map(({ id, markdown }) => [id, markdown]));
+/** An answer may have grown after the server last kept its text. */
+function textsIn(stored: readonly MessageRecord[]): ReadonlyMap<string, string> {
+  const texts = partsIn(stored).filter(part => part.type === 'text' || part.type === 'reasoning');
+  return new Map(texts.map(({ id, markdown }) => [id, markdown]));
+}
+
+function filesIn(messages: readonly MessageRecord[]): ReadonlySet<string> {
+  return new Set(partsIn(messages).flatMap(part => (part.type === 'file' ? [part.path] : [])));
+}
+
+function partsIn(messages: readonly MessageRecord[]): readonly MessagePart[] {
+  return messages.flatMap(message => (message.role === 'assistant' ? message.parts : []));
 }
 
 function spendOf(

@@ -134,7 +134,7 @@ function wasLost(
   shown: AssistantMessage | undefined,
 ): boolean {
   if (answers.at(-1)?.time.completed !== undefined) return false;
-  return endedAt === null ? interrupted : shown?.error === INTERRUPTED;
+  return (endedAt === null && interrupted) || shown?.error === INTERRUPTED;
 }
 
 function statusOf(
