@@ -108,3 +108,23 @@ test('a message that the server can do nothing with says so at once', async () =
     { status: 'done', parts: [{ markdown: 'Done.' }] },
   ]);
 });
+
+test('a session that was deleted elsewhere takes its chat along, also when nobody watched', async () => {
+  const chats = await servedChats([]);
+  const [watched, unwatched] = [
+    await chats.create(),
+    await chats.create({ reasoningEffort: null }),
+  ];
+  const remove = async (chatId: string) => {
+    const { client, binding } = await chats.service.authority.context(chatId);
+    const { sessionId: sessionID, directory } = binding;
+    await client.v2.session.delete({ sessionID, directory });
+  };
+  await chats.service.messages(watched.id);
+  await remove(watched.id);
+  await expect.poll(() => chats.store.getChat(watched.id), PATIENCE).toBeNull();
+  chats.restart();
+  await remove(unwatched.id);
+  expect(await chats.service.messages(unwatched.id)).toEqual([]);
+  expect(chats.store.getChat(unwatched.id)).toBeNull();
+});
