@@ -141,6 +141,10 @@ export class RemoteAgentService implements AgentPort {
       markSessionDeleted: (...session) => deletion.forgetDeletedElsewhere(...session),
       sessionDeleted: chatId => deletion.sessionDeletedEvent(chatId),
       queueRefresh: chatId => observation.queueRefresh(chatId),
+      isQueued: async chatId => {
+        const { items, paused } = await outbox.refresh(chatId);
+        return paused === null && items.some(({ held }) => !held);
+      },
       observed: chatId => observation.wanted.has(chatId),
       allowGranted: (...granted) => void this.#allowGranted(...granted),
       saveDelivery: () => state.save(),

@@ -10,6 +10,7 @@ import {
   type IdleReplyMark,
   idleRemoteReply,
   observeIdleRemoteReply,
+  type ProjectPromptState,
   reconcileRemoteDelivery,
   remoteChatStatus,
   type ServerSessionState,
@@ -27,6 +28,8 @@ export interface SessionSigns {
   readonly stopped: boolean;
   readonly delivery: Delivery | undefined;
   readonly prompt: WaitingPrompt | undefined;
+  /** Its managed server is about to give it another message. */
+  readonly queued: boolean;
   readonly mark: IdleReplyMark | undefined;
   /** Why the server could not even begin with the message. */
   readonly failureOf: (messageId: string) => string | undefined;
@@ -98,12 +101,17 @@ export function judgeSession(signs: SessionSigns): SessionVerdict {
     unconfirmedDelivery: reconciled.unknown,
     unfinishedIdleReply: idle !== undefined,
     hasDelivery: delivery !== undefined,
-    projectPrompt: prompt ? (prompt.failed === undefined ? 'queued' : 'refused') : 'none',
+    projectPrompt: promptState(signs),
     lastFailure: failure ? 'failed' : failed || undefined,
     stopped,
     hasHistory: rows.length > 0,
   });
   return { status, delivery, isUnconfirmed, interrupted, mark: observed?.mark, failure };
+}
+
+function promptState({ prompt, queued }: SessionSigns): ProjectPromptState {
+  if (prompt) return prompt.failed === undefined ? 'queued' : 'refused';
+  return queued ? 'queued' : 'none';
 }
 
 function failureIn(

@@ -20,18 +20,21 @@ import {
 import type { ServerChatContext } from '../agent-authority.ts';
 import { type ServerSession, sessionSchema } from '../agent-protocol.ts';
 import type { IdleReplyMark } from '../chat-status.ts';
+import type { RemoteBinding } from '../journal-records.ts';
 import { LiveChats } from '../live/live-chats.ts';
 import { ServerEvents } from '../live/server-events.ts';
 import { SubagentSessions, type SubagentSpend } from '../sub-agents/subagent-sessions.ts';
 import { failureOf, missingReply, waitingUserMessage, withFailures } from './added-messages.ts';
 import { titleOf } from './chat-projection.ts';
-import { judgeSession, type SessionVerdict } from './judge-session.ts';
+import { judgeSession, type SessionSigns, type SessionVerdict } from './judge-session.ts';
 import { withBeginning } from './kept-beginning.ts';
 import { readSnapshot, type Snapshot } from './read-snapshot.ts';
 import { type FeedFacts, feedOf, INTERRUPTED } from './session-feed.ts';
 import { RemoteSnapshotReadError } from './session-reads.ts';
 import type { SnapshotServices } from './snapshot-services.ts';
 import { type WaitingCards, waitingCards } from './waiting-cards.ts';
+
+type JudgedSnapshot = Snapshot & Pick<SessionSigns, 'queued'>;
 
 /** A snapshot as it is to be shown. */
 interface Reading {
@@ -67,14 +70,17 @@ export class RemoteAgentSnapshots {
     const readAt = this.#live.sessionOf(chatId).now;
     const snapshot = await this.#read(chat, isOvertaken);
     if (!snapshot) return store.listMessages(chatId);
-    const spend = await this.#subagents.subagentSpend(chatId, snapshot.tree);
+    const [spend, queued] = await Promise.all([
+      this.#subagents.subagentSpend(chatId, snapshot.tree),
+      this.#isQueued(chat.binding, snapshot),
+    ]);
     if (isOvertaken()) return store.listMessages(chatId);
     assertCurrent(chat.binding);
     if (authority.policyRevision(chatId) !== policy) {
       queueRefresh(chatId);
       return store.listMessages(chatId);
     }
-    return this.#show(chat, snapshot, spend, readAt);
+    return this.#show(chat, { ...snapshot, queued }, spend, readAt);
   }
 
   /** When the last refresh of the chat ended; 0 for never. */
@@ -126,9 +132,19 @@ export class RemoteAgentSnapshots {
     }
   }
 
+  /** A task isn't done while the next message is on its way from the queue to the engine. */
+  async #isQueued(
+    { chatId, sessionId, environmentId }: RemoteBinding,
+    { stateOf }: Snapshot,
+  ): Promise<boolean> {
+    const { store, isQueued } = this.#services;
+    if (environmentId === null || stateOf(sessionId) !== 'idle') return false;
+    return store.getChat(chatId)?.status === 'running' && isQueued(chatId).catch(() => false);
+  }
+
   #show(
     context: ServerChatContext,
-    snapshot: Snapshot,
+    snapshot: JudgedSnapshot,
     spend: readonly SubagentSpend[],
     readAt: number,
   ): readonly MessageRecord[] {
@@ -198,7 +214,7 @@ export class RemoteAgentSnapshots {
   /** Also settles the last message, if the server shows what became of it. */
   #judge(
     { context, session, rows, stored }: Reading,
-    { stateOf }: Snapshot,
+    { stateOf, queued }: JudgedSnapshot,
     waiting: boolean,
   ): SessionVerdict {
     const { state, saveDelivery, chat } = this.#services;
@@ -213,6 +229,7 @@ export class RemoteAgentSnapshots {
       stopped: chat(chatId).status === 'stopped',
       delivery,
       prompt: state.waitingPrompts.get(chatId),
+      queued,
       mark: this.#idleReplies.get(chatId),
       failureOf: messageId => live.failureOf(messageId) ?? failureOf(messageId, stored),
       wasInterrupted: answerId =>

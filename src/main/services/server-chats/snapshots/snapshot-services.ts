@@ -35,6 +35,8 @@ export interface SnapshotServices {
   /** The server has told so, which is still to be checked. */
   sessionDeleted(chatId: string): void;
   queueRefresh(chatId: string): void;
+  /** Whether the server is about to give the engine another message. */
+  isQueued(chatId: string): Promise<boolean>;
   /** Whether somebody follows the chat. */
   observed(chatId: string): boolean;
   /** Answers what the user has allowed beforehand; nobody waits for it. */
