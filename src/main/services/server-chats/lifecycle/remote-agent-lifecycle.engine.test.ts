@@ -43,6 +43,19 @@ test.each([
   );
 });
 
+test('an environment that ended before its chat was made gives way to another', async () => {
+  const { start, settings, server, connections, connectionId } = await chatsOnServer('supervisor');
+  server.cause(SESSION);
+  const lost = start().sessions.create(settings());
+  await expect(lost).rejects.toThrow('remote-session-create-failed');
+  const [{ id = '' } = {}] = await connections.environments(connectionId);
+  await connections.stopEnvironment(connectionId, id, 1);
+  const chats = start();
+  const chat = await chats.sessions.create(settings());
+  expect(chats.authority.binding(chat.id).environmentId).not.toBe(id);
+  expect(await connections.environments(connectionId)).toHaveLength(2);
+});
+
 test('a fork knows the conversation up to its message, and may do no more than its source', async () => {
   const { start, say, settings, server, connections, connectionId } = await chatsOnServer(
     'supervisor',

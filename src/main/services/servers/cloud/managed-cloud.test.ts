@@ -158,6 +158,9 @@ test('killed after it asked for an environment, a task asks for the same one at 
   expect(quote).toMatch(/^\/v1\/cloud\/quote /);
   expect(repeats).toEqual([first]);
   expect(await servers.environments(id)).toMatchObject([{ id: environment.id }]);
-  const second = servers.allocate(id, project, 'chat_2', undefined, budget);
-  await expect(second).rejects.toThrow('remote-cloud-task-scope-already-used');
+  const second = () => servers.allocate(id, project, 'chat_2', undefined, budget);
+  await expect(second()).rejects.toThrow('remote-cloud-task-scope-already-used');
+  // Its environment has ended before a chat was bound to it.
+  servers.abandonAllocation(id, 'chat_1');
+  expect((await second()).taskScopeId).toBe(budget.taskScopeId);
 });
