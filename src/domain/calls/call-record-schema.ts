@@ -1,5 +1,6 @@
 /** Checks stored calls and what transcriptions give. Fields that newer versions add stay. */
 import { z } from 'zod';
+import { isRecord } from '../../shared/unknown-values.ts';
 import { REASONING_EFFORTS } from '../tasks/task-settings.ts';
 import {
   type CallChapters,
@@ -16,6 +17,7 @@ import {
   TRANSCRIPTION_STAGES,
   type TranscriptResult,
   type TranscriptSegment,
+  type TranscriptWord,
 } from './transcript.ts';
 import { TRANSCRIPTION_ERRORS } from './transcription-errors.ts';
 
@@ -30,7 +32,7 @@ export const transcriptSegmentSchema = z.looseObject({
   start: z.number(),
   end: z.number(),
   text: z.string(),
-  words: z.array(z.looseObject({ text: z.string(), start: z.number(), end: z.number() })),
+  words: z.custom<readonly TranscriptWord[]>(isWords),
   language: nullableText.exactOptional(),
 }) satisfies z.ZodType<TranscriptSegment>;
 
@@ -145,3 +147,17 @@ export const storedCallSchema = z.looseObject({
   audio: z.enum(['opus', 'expired']).exactOptional(),
   updatedAt: z.number(),
 }) satisfies z.ZodType<CallRecord>;
+
+/** By hand: a long call has ten thousand words, and hundreds of calls are read at a start. */
+function isWords(value: unknown): boolean {
+  return (
+    Array.isArray(value) &&
+    value.every(
+      word =>
+        isRecord(word) &&
+        typeof word.text === 'string' &&
+        typeof word.start === 'number' &&
+        typeof word.end === 'number',
+    )
+  );
+}

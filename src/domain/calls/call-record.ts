@@ -39,7 +39,7 @@ export interface CallRecord {
   readonly engine: TranscriptionEngine;
   readonly archived?: boolean;
   /** Only the microphone was recorded. */
-  readonly kind?: 'meeting';
+  readonly kind?: 'meeting' | undefined;
   readonly speakers: readonly CallSpeaker[];
   readonly segments: readonly TranscriptSegment[];
   readonly digest?: CallDigestState;

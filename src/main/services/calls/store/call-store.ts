@@ -1,0 +1,195 @@
+/**
+ * Every call of this computer, in memory and on disk. A change never touches the record that others
+ * hold: it makes a new one, written before anybody hears of it.
+ */
+import { join } from 'node:path';
+import type { CallRecord } from '../../../../domain/calls/call-record.ts';
+import { type CallSummary, summaryOf } from '../../../../domain/calls/call-summary.ts';
+import type { TranscriptionError } from '../../../../domain/calls/transcription-errors.ts';
+import type {
+  SectionState,
+  TranscriptionEvent,
+} from '../../../../domain/calls/transcription-state.ts';
+import { writeFileAtomicSync } from '../../../../shared/node/atomic-write.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
+import { AUDIO_FILE, CallFolders } from './call-folders.ts';
+import { restoreCalls, writeCall } from './restore-calls.ts';
+import { readState } from './section-state.ts';
+
+export interface CallStoreOptions {
+  /** Holds `state.json` and the folders of the calls. */
+  readonly dir: string;
+  readonly emit: (event: TranscriptionEvent) => void;
+  readonly log: (line: string) => void;
+  /** Milliseconds since the epoch. */
+  readonly now: () => number;
+}
+
+/** Whoever changes a call doesn't say when. */
+export type CallPatch = Partial<Omit<CallRecord, 'id' | 'updatedAt'>>;
+
+export class CallStore {
+  readonly #options: CallStoreOptions;
+  readonly #folders: CallFolders;
+  readonly #calls = new Map<string, CallRecord>();
+  readonly #rows = new WeakMap<CallRecord, CallSummary>();
+  readonly #removing = new Set<string>();
+  #state: SectionState;
+
+  private constructor(options: CallStoreOptions, folders: CallFolders, state: SectionState) {
+    this.#options = options;
+    this.#folders = folders;
+    this.#state = state;
+  }
+
+  static async open(options: CallStoreOptions): Promise<CallStore> {
+    const folders = new CallFolders(join(options.dir, 'calls'), options.log);
+    const state = await readState(join(options.dir, 'state.json'), options.log);
+    const store = new CallStore(options, folders, state);
+    for await (const call of restoreCalls(folders, options.log)) store.#calls.set(call.id, call);
+    return store;
+  }
+
+  get state(): SectionState {
+    return this.#state;
+  }
+
+  save(change: Partial<SectionState>): void {
+    const state = { ...this.#state, ...change };
+    saving(() =>
+      writeFileAtomicSync(join(this.#options.dir, 'state.json'), JSON.stringify(state), {
+        syncDirectory: false,
+      }),
+    );
+    this.#state = state;
+  }
+
+  get(id: string): CallRecord | undefined {
+    return this.#calls.get(id);
+  }
+
+  has(id: string): boolean {
+    return this.#calls.has(id);
+  }
+
+  all(): readonly CallRecord[] {
+    return [...this.#calls.values()];
+  }
+
+  known(id: string): CallRecord {
+    return this.#calls.get(id) ?? refuse('unknown-call');
+  }
+
+  /** The newest first. `hidden`: a call that nobody is to see yet. */
+  summaries(hidden: string | null = null): readonly CallSummary[] {
+    return this.all()
+      .filter(call => call.id !== hidden)
+      .sort((a, b) => b.startedAt - a.startedAt)
+      .map(call => this.#rowOf(call));
+  }
+
+  callDir(id: string): string {
+    return this.#folders.pathOf(id);
+  }
+
+  /** Makes the folder of a new call. */
+  createDir(id: string): string {
+    return this.#folders.create(id);
+  }
+
+  audioFile(id: string): string {
+    return this.#folders.fileOf(id, AUDIO_FILE);
+  }
+
+  /** Takes a new call in, once it is on disk. Its folder exists. */
+  put(call: CallRecord, announce = true): void {
+    writeCall(this.#folders, call);
+    this.#calls.set(call.id, call);
+    if (announce) this.announce(call.id);
+  }
+
+  announce(id: string): void {
+    const call = this.#calls.get(id);
+    if (call) this.#options.emit({ type: 'call', call: this.#rowOf(call) });
+  }
+
+  /**
+   * For the work on a call, which goes on even if the disk fails: a later write carries the change.
+   * Without `persist` it is one that needn't outlive the application.
+   */
+  update(id: string, patch: CallPatch, persist = true): void {
+    const call = this.#calls.get(id);
+    if (!call || this.#removing.has(id)) return;
+    const changed = { ...call, ...patch, updatedAt: this.#options.now() };
+    this.#calls.set(id, changed);
+    if (persist) {
+      try {
+        writeCall(this.#folders, changed);
+      } catch (error) {
+        this.#options.log(`transcription: save call ${id}: ${messageOf(error)}`);
+      }
+    }
+    this.announce(id);
+  }
+
+  /** For what the user changes: it is on disk before anybody is told that it is done. */
+  edit(id: string, patch: CallPatch): void {
+    const call = this.known(id);
+    if (this.#removing.has(id)) refuse('call-busy');
+    const changed = { ...call, ...patch, updatedAt: this.#options.now() };
+    saving(() => writeCall(this.#folders, changed));
+    this.#calls.set(id, changed);
+    this.announce(id);
+  }
+
+  isRemoving(id: string): boolean {
+    return this.#removing.has(id);
+  }
+
+  /** Nothing is written to the call from now on. `stop` ends what is at work on it. */
+  async remove(id: string, stop: () => unknown): Promise<void> {
+    this.#removing.add(id);
+    try {
+      await stop();
+      await this.deleteDir(id);
+      this.forget(id);
+    } finally {
+      this.#removing.delete(id);
+    }
+  }
+
+  /** Leaves the folder of the call where it is. */
+  forget(id: string): void {
+    this.#calls.delete(id);
+  }
+
+  /** Deletes the call's folder, at the next start if it is still busy. */
+  deleteDir(id: string): Promise<void> {
+    return this.#folders.remove(id);
+  }
+
+  /** The same at once; what goes wrong is only logged. */
+  deleteDirSync(id: string): void {
+    this.#folders.removeNow(id);
+  }
+
+  #rowOf(call: CallRecord): CallSummary {
+    const known = this.#rows.get(call);
+    if (known) return known;
+    const row = summaryOf(call);
+    this.#rows.set(call, row);
+    return row;
+  }
+}
+
+function saving(write: () => void): void {
+  try {
+    write();
+  } catch (cause) {
+    throw new Error('call-save-failed' satisfies TranscriptionError, { cause });
+  }
+}
+
+function refuse(reason: TranscriptionError): never {
+  throw new Error(reason);
+}

@@ -1,0 +1,85 @@
+/** Reads the stored calls, and takes up what a crash or a forced end has left unfinished. */
+import { readFile } from 'node:fs/promises';
+import { type CallDigestState, shownDigest } from '../../../../domain/calls/call-digest.ts';
+import type { CallRecord } from '../../../../domain/calls/call-record.ts';
+import { storedCallSchema } from '../../../../domain/calls/call-record-schema.ts';
+import { writeFileAtomicSync } from '../../../../shared/node/atomic-write.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
+import { repairWav } from '../audio/call-wav.ts';
+import { AUDIO_FILE, CALL_FILE, type CallFolders } from './call-folders.ts';
+
+/** A shorter recording is deleted when it ends. */
+export const MIN_RECORDING_SECONDS = 1;
+
+export async function* restoreCalls(
+  folders: CallFolders,
+  log: (line: string) => void,
+): AsyncGenerator<CallRecord> {
+  for (const id of await folders.list()) {
+    if (await folders.finishRemoval(id)) continue;
+    const stored = await readCall(folders, id).catch(error => {
+      log(`transcription: unreadable call ${id}: ${messageOf(error)}`);
+      return null;
+    });
+    if (!stored) continue;
+    await folders.removeLeftovers(id);
+    const call = stored.status === 'recording' ? await recover(stored, folders, log) : stored;
+    if (call) yield resumed(call);
+  }
+}
+
+export function writeCall(folders: CallFolders, call: CallRecord): void {
+  const file = folders.fileOf(call.id, CALL_FILE);
+  writeFileAtomicSync(file, JSON.stringify(call), { syncDirectory: false });
+}
+
+async function readCall(folders: CallFolders, id: string): Promise<CallRecord> {
+  const stored: unknown = JSON.parse(await readFile(folders.fileOf(id, CALL_FILE), 'utf8'));
+  const { success, data } = storedCallSchema.safeParse(stored);
+  if (!success) throw new Error('invalid call record');
+  if (data.id !== id) throw new Error('mismatched id');
+  return data;
+}
+
+/** The application ended in mid-recording: what was heard until then becomes the call. */
+async function recover(
+  call: CallRecord,
+  folders: CallFolders,
+  log: (line: string) => void,
+): Promise<CallRecord | null> {
+  const failed = (error: unknown) =>
+    log(`transcription: recover call ${call.id}: ${messageOf(error)}`);
+  try {
+    const seconds = await repairWav(folders.fileOf(call.id, AUDIO_FILE));
+    if (seconds === null || seconds < MIN_RECORDING_SECONDS) {
+      await folders.remove(call.id);
+      return null;
+    }
+    const durationSec = Math.round(seconds);
+    log(`transcription: recovered a recording cut short (${durationSec} s)`);
+    const queued: CallRecord = { ...call, status: 'queued', durationSec };
+    try {
+      writeCall(folders, queued);
+    } catch (error) {
+      failed(error);
+    }
+    return queued;
+  } catch (error) {
+    failed(error);
+    return null;
+  }
+}
+
+/** What was under way begins anew; a ready call's summary is asked for again by its service. */
+function resumed(call: CallRecord): CallRecord {
+  const { status, digest } = call;
+  return {
+    ...call,
+    ...(status === 'transcribing' && { status: 'queued', stage: null, progress: null }),
+    ...(digest?.status === 'generating' && status !== 'ready' && { digest: settled(digest) }),
+  };
+}
+
+function settled(digest: CallDigestState): CallDigestState {
+  return shownDigest(digest) ?? { status: 'none' };
+}
