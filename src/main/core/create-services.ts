@@ -56,6 +56,7 @@ export function createServices(profile: Profile) {
   const memory = new MemoryService(userData, log);
   const servers = new Servers({ ...base, projectHomes, memory });
   lifetime.add(
+    { name: 'remote projects', close: () => servers.running?.remoteProjects.close() },
     { name: 'remote client subscriptions', close: () => servers.running?.remoteAgent.shutdown() },
     { name: 'remote connections', close: () => servers.close() },
   );

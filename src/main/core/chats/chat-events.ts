@@ -6,6 +6,7 @@
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import type { MessageRecord } from '../../../domain/chats/chat-records.ts';
 import { isQueuedOnServer } from '../../../domain/servers/server-tasks.ts';
+import { executionTargetOf } from '../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { ChatStarts } from '../../services/chats/chat-starts.ts';
 import { ChatTitles } from '../../services/chats/chat-titles.ts';
@@ -50,7 +51,11 @@ export function createChatEvents(services: ChatEventServices): ChatEvents {
   const titles = new ChatTitles({
     chat: chatId => store.getChat(chatId),
     messages: async chatId => execution.forChat(chatId).messages(chatId),
-    localMessages: chatId => store.listMessages(chatId),
+    localMessages(chatId) {
+      const settings = store.getChat(chatId)?.settings;
+      const isRemote = settings && executionTargetOf(settings).kind === 'remote';
+      return isRemote ? null : store.listMessages(chatId);
+    },
     complete: titleCompletion(account, () => catalog.list()),
     rename: async (chatId, title) => execution.forChat(chatId).rename(chatId, title),
     log,

@@ -12,7 +12,7 @@ import type {
 import { isBusy, isListed } from '../../../domain/chats/chat-rules.ts';
 import type { RevertPreview } from '../../../domain/git/task-changes.ts';
 import type { LanguageToolStatus } from '../../../domain/language-tools/language-tools.ts';
-import { VerdalError } from '../../../domain/ports/port-errors.ts';
+import { portErrorCode, VerdalError } from '../../../domain/ports/port-errors.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
@@ -44,6 +44,8 @@ import { RemotePromptConfig } from './prompt/remote-prompt-config.ts';
 import { RemoteAgentSending } from './sending/remote-agent-sending.ts';
 import { RemoteAgentSnapshots } from './snapshots/remote-agent-snapshots.ts';
 import { RemoteTurnControls } from './turns/remote-turn-controls.ts';
+
+const CANCELLED = 'remote-operation-cancelled';
 
 /** The projects of servers that are connected directly. */
 export interface ServerProjects {
@@ -244,8 +246,15 @@ export class RemoteAgentService implements AgentPort {
   }
 
   async send(chatId: string, text: string, files: readonly MessageFile[]): Promise<boolean> {
-    await this.#sending.send(chatId, text, files);
-    return true;
+    const epoch = this.authority.epoch(chatId);
+    try {
+      await this.#sending.send(chatId, text, files);
+      return true;
+    } catch (error) {
+      const isStopped = !this.#isClosed && this.authority.epoch(chatId) !== epoch;
+      if (isStopped && portErrorCode(error) === CANCELLED) return false;
+      throw error;
+    }
   }
 
   stop(chatId: string): Promise<void> {
@@ -414,7 +423,7 @@ export class RemoteAgentService implements AgentPort {
 
   #ordered<T>(key: string, operation: () => Promise<T>): Promise<T> {
     return this.#operations.run(key, () => {
-      if (this.#isClosed) throw new VerdalError('remote-operation-cancelled');
+      if (this.#isClosed) throw new VerdalError(CANCELLED);
       return operation();
     });
   }

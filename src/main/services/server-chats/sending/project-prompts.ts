@@ -68,7 +68,7 @@ export class ProjectPrompts {
     title: string | null,
     epoch: number,
   ): Promise<void> {
-    const { state, patch, log } = this.#services;
+    const { state, authority, closed, patch, log } = this.#services;
     this.assertSlot(chatId);
     const bytes = Buffer.byteLength(JSON.stringify([this.#ofOthers(chatId), parts]));
     if (bytes > WAITING_PROMPTS_MAX_BYTES) throw new VerdalError('remote-project-queue-limit');
@@ -93,6 +93,12 @@ export class ProjectPrompts {
       }
       log(`remote: first dispatch of ${chatId} deferred: ${code}`);
     }
+    // A stop takes back what has not gone out: the caller has the words.
+    const isStopped = !closed() && authority.epoch(chatId) !== epoch;
+    if (!isStopped || state.waitingPrompts.get(chatId) !== prompt) return;
+    state.waitingPrompts.delete(chatId);
+    state.save();
+    throw new VerdalError('remote-operation-cancelled');
   }
 
   /** Tries all messages that wait once more. */

@@ -95,17 +95,19 @@ export class RemoteAgentSending {
     authority.assertEpoch(chatId, epoch);
     const modelId = prompts.selectedModelId(authority.chat(chatId).settings);
     await outbox.enqueue(chatId, text, attachments, modelId, options);
-    authority.assertEpoch(chatId, epoch);
+    // The server has the message now: as a failure it would be sent a second time.
+    watch(chatId);
+    const isStopped = () => authority.epoch(chatId) !== epoch;
+    if (isStopped()) return;
     try {
       await outbox.pause(chatId, false, order);
     } catch (error) {
-      if (!NO_ANSWER.includes(portErrorCode(error) ?? '')) throw error;
-      // The server has the message: as a failure it would be sent a second time.
       log(`remote: outbox of ${chatId} not resumed: ${messageOf(error)}`);
+      // It waits in the queue until the user lets that go on.
+      if (!NO_ANSWER.includes(portErrorCode(error) ?? '')) return;
     }
-    authority.assertEpoch(chatId, epoch);
+    if (isStopped()) return;
     patch(chatId, { status: 'running', revertedFrom: null, ...(title !== null && { title }) });
-    watch(chatId);
   }
 
   async #sendDirectly(
