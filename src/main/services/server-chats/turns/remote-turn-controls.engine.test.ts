@@ -41,6 +41,35 @@ test('an answer for the whole chat is asked for once, and reaches only what was 
   expect(await chats.messages(id)).toHaveLength(4);
 });
 
+test('an answer has to fit its question, and reaches the agent', async () => {
+  const options = ['Red', 'Blue'].map(label => ({ label, description: label }));
+  const heard: string[] = [];
+  const { start, say, settings } = await chatsOnServer('opencode', ({ messages, tools }) => {
+    const last = messages.at(-1);
+    if (last?.role === 'tool') heard.push(last.text);
+    if (last?.role === 'tool' || tools.length === 0) return [{ say: 'Done' }];
+    const questions = [{ question: 'Which colour?', header: 'Colour', options }];
+    return [{ call: 'question', with: { questions } }];
+  });
+  const chats = start();
+  const { id } = await chats.sessions.create(settings());
+  await say(id, 'Ask', 'awaiting');
+  const asked = await card(chats, id, 'question');
+  for (const answers of [
+    [],
+    [['Red'], ['Blue']],
+    [['Red', 'Blue']],
+    [[' ']],
+    [['a'.repeat(4001)]],
+  ]) {
+    const unfit = chats.answerQuestion(id, asked.id, answers);
+    await expect(unfit).rejects.toThrow('remote-question-expired-or-invalid');
+  }
+  await chats.answerQuestion(id, asked.id, [['Blue']]);
+  await expect.poll(() => heard.join(), { timeout: PATIENCE_MS }).toContain('Blue');
+  expect((await card(chats, id, 'question')).answers).toEqual([['Blue']]);
+});
+
 test('a stopped chat asks nothing, and what the engine could not even list is refused', async () => {
   const { start, say, settings } = await chatsOnServer('supervisor', [
     // Without a path: the engine fails to list what it asks.
