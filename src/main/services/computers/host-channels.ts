@@ -2,7 +2,6 @@
  * Lets the account's other devices open channels to this computer. The relay's word for who sends is
  * only a hint: the handshake proves it, by the key that the router lists for that device.
  */
-import { PEER_DEVICE_ID_PATTERN } from '../../../domain/computers/devices.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import type { AccountDevices } from './account-devices.ts';
 import { b64u } from './channel/base64url.ts';
@@ -54,10 +53,6 @@ export class HostChannels {
     else if (!this.#waiting.has(key)) void this.#answer(key, from, channelId, bytes);
   }
 
-  close(reason: string): void {
-    for (const channel of [...this.#channels.values()]) channel.close(reason);
-  }
-
   async #answer(key: string, from: string, channelId: string, bytes: Uint8Array): Promise<void> {
     const { log } = this.#options;
     try {
@@ -89,7 +84,7 @@ export class HostChannels {
     const { keys, isActive } = registration;
     const device = devices.get(from);
     const { self } = devices;
-    const isKnown = device && self !== null && from !== self && PEER_DEVICE_ID_PATTERN.test(from);
+    const isKnown = device && self !== null && from !== self;
     if (!isKnown || !isActive || !keys || !admits(from) || this.#channels.has(key)) return;
     const ownKey = staticKeyOf(keys);
     const channel = acceptChannel({
