@@ -2,6 +2,7 @@
 
 import { AppCore } from '../src/application/app/app-core.ts';
 import { initialAppState } from '../src/application/app/app-state.ts';
+import { peerSourceClients } from '../src/application/computers/peer-sources.ts';
 import { createPorts } from '../src/application/ports/create-ports.ts';
 import { languageOfLocale } from '../src/shared/area-texts.ts';
 import { type HostBridge, startupCapabilities } from './desktop-bridge.ts';
@@ -21,6 +22,7 @@ export async function startDesktopApp(tarn: HostBridge): Promise<AppCore> {
       languageOfLocale(navigator.language),
     ),
   });
+  app.sources.install(peerSourceClients(ports.remoteControl));
   await app.start();
   tarn.window.onSettingsChanged(settings => app.settings.adopt(settings));
   addEventListener('pagehide', () => app.settings.sendUnsaved());

@@ -15,6 +15,8 @@ import { DraftStore } from '../chats/draft-store.ts';
 import { TurnGitChanges } from '../chats/turn-git-changes.ts';
 import { ComposerActions } from '../composer/composer-actions.ts';
 import { QueueController } from '../composer/queue-controller.ts';
+import { PeerSources } from '../computers/peer-sources.ts';
+import { PeersController } from '../computers/peers-controller.ts';
 import { ConnectorsController } from '../connectors/connectors-controller.ts';
 import { DecisionsController } from '../decisions/decisions-controller.ts';
 import { FileActions } from '../files/file-actions.ts';
@@ -94,6 +96,8 @@ export class AppCore {
   readonly projects: ProjectsController;
   readonly connectors: ConnectorsController;
   readonly servers: ServersController;
+  readonly peers: PeersController;
+  readonly sources: PeerSources;
   readonly knowledge: KnowledgeController;
   readonly skillDraft = new SkillDraftSlot<string, EditedSkill>();
   readonly chatQueue: QueueController;
@@ -142,6 +146,8 @@ export class AppCore {
     this.projects = new ProjectsController(deps);
     this.connectors = new ConnectorsController(deps);
     this.servers = new ServersController(ports.remote, this.optimistic);
+    this.peers = new PeersController(deps);
+    this.sources = new PeerSources(this.store);
     this.knowledge = new KnowledgeController(deps);
     this.chatQueue = new QueueController(deps);
     this.chats = new ChatsController({
@@ -200,6 +206,7 @@ export class AppCore {
       draft: this.draft,
       modelLink: this.modelLink,
       onboarding: this.onboarding,
+      peers: this.peers,
       events: this.#events,
       disposed: () => this.#disposed,
     });
@@ -257,12 +264,14 @@ export class AppCore {
     this.chatQueue.dispose();
     this.modelLink.dispose();
     this.chatSettings.dispose();
+    this.sources.dispose();
     this.optimistic.dispose();
     this.#workspacePerChat.dispose();
     this.history.dispose();
     this.onboarding.dispose();
     this.search.dispose();
     this.navigation.dispose();
+    this.peers.stop();
     this.#events.stop();
     this.connectors.dispose();
     this.settings.dispose();

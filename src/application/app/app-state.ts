@@ -9,10 +9,6 @@ import type {
 import type { ChatNetworkRetry, ReconfiguringPhase } from '../../domain/agent/agent-events.ts';
 import type { ChatRecord, MessageRecord, SubagentRecord } from '../../domain/chats/chat-records.ts';
 import type { MessageQueue } from '../../domain/chats/message-queue.ts';
-import {
-  OFF_REMOTE_CONTROL,
-  type RemoteControlState,
-} from '../../domain/computers/remote-control.ts';
 import { type DecisionsSnapshot, EMPTY_DECISIONS } from '../../domain/decisions/decisions.ts';
 import {
   type HostPermissions,
@@ -25,6 +21,8 @@ import type { RemoteConnectionInfo } from '../../domain/servers/remote-connectio
 import { defaultIsolationFor, withIsolation } from '../../domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
+import type { PeerSource } from '../computers/peer-source.ts';
+import { INITIAL_PEERS, type PeersState } from '../computers/peers-state.ts';
 import type { HeldDecision } from '../decisions/decision-answers.ts';
 import { INITIAL_ONBOARDING, type OnboardingState } from '../onboarding/onboarding-state.ts';
 import { DEFAULT_SETTINGS, type WindowSettings } from './default-settings.ts';
@@ -32,23 +30,12 @@ import { INITIAL_UI_STATE, type UiState } from './ui-state.ts';
 
 type ByChat<Value> = Readonly<Record<string, Value>>;
 
-/** The account's other computers. */
-export interface PeersState {
-  readonly state: RemoteControlState;
-  /** The device whose screens are shown in place of this computer's. */
-  readonly selected: string | null;
-  /** The chat shown in the view "peer". */
-  readonly active: PeerChat | null;
-}
-
-export interface PeerChat {
-  readonly deviceId: string;
-  readonly chatId: string;
-}
-
 export interface AppState {
   readonly remoteConnections: readonly RemoteConnectionInfo[];
+  /** The account's other computers. */
   readonly peers: PeersState;
+  /** What the applications of those know that may be driven from here, by device. */
+  readonly sources: Readonly<Record<string, PeerSource>>;
   readonly auth: AuthState;
   readonly router: RouterStatus;
   /** Null until the router has told it, and after signing out. */
@@ -82,15 +69,10 @@ export interface AppState {
   readonly ui: UiState;
 }
 
-export const INITIAL_PEERS = Object.freeze<PeersState>({
-  state: OFF_REMOTE_CONTROL,
-  selected: null,
-  active: null,
-});
-
 export const INITIAL_APP_STATE = Object.freeze<AppState>({
   remoteConnections: [],
   peers: INITIAL_PEERS,
+  sources: {},
   auth: { kind: 'signed-out', routerUrl: DEFAULT_ROUTER_URL },
   router: { kind: 'online' },
   balance: null,

@@ -1,5 +1,6 @@
 /** Back and forward between the places that the window showed. */
-import type { AppState, PeerChat } from './app-state.ts';
+import type { PeerChat } from '../computers/peers-state.ts';
+import type { AppState } from './app-state.ts';
 import type { AppStore } from './app-store.ts';
 import type { AppView } from './ui-state.ts';
 

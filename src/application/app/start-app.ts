@@ -1,5 +1,6 @@
 /** Fills the store when a window opens. The screens may already be in use while it runs. */
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
+import type { PeersController } from '../computers/peers-controller.ts';
 import type { ModelLink } from '../models/model-link.ts';
 import type { OnboardingController } from '../onboarding/onboarding-controller.ts';
 import type { SettingsController } from '../settings/settings-controller.ts';
@@ -14,6 +15,7 @@ export interface StartDeps extends Pick<ControllerDeps, 'ports' | 'store' | 'toa
   readonly draft: DraftPlacement;
   readonly modelLink: ModelLink;
   readonly onboarding: OnboardingController;
+  readonly peers: PeersController;
   readonly disposed: () => boolean;
 }
 
@@ -23,6 +25,7 @@ export async function startApp(deps: StartDeps): Promise<void> {
   const { defaultTask } = store.get().settings;
   // Events first: what changes while the first reads are on their way is known by them.
   events.subscribe();
+  void deps.peers.start();
   await toasts.guarded(settings.reload(), undefined);
   if (disposed()) return;
   // Beside the lists: the first screen waits for both.

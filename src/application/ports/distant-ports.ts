@@ -13,7 +13,7 @@ import {
   collectAttachments,
   uploadBudget,
 } from '../../shared/attachments.ts';
-import { PORT_METHODS } from '../../shared/ports-api.ts';
+import { PORT_METHODS, type PortFamilies } from '../../shared/ports-api.ts';
 import { isRecord, messageOf } from '../../shared/unknown-values.ts';
 
 /** Hosts may tell more of a file than we know. */
@@ -72,14 +72,14 @@ export function wrapRemotePort<Port extends Pick<PortClient<'remote'>, 'configur
 }
 
 /** The remote control of a computer can't be driven from here. */
-export function unavailableRemoteControl(): PortClient<'remoteControl'> {
+export function unavailableRemoteControl(): PortFamilies['remoteControl'] {
   const refuse = async () => {
     throw new VerdalError('remote-control-method-unavailable');
   };
   return {
     ...(Object.fromEntries(
       PORT_METHODS.remoteControl.map(method => [method, refuse]),
-    ) as unknown as PortClient<'remoteControl'>),
+    ) as unknown as PortFamilies['remoteControl']),
     state: async () => OFF_REMOTE_CONTROL,
     outcomes: async () => [],
     audit: async () => [],

@@ -3,6 +3,7 @@
  * parcel over HTTP, which is many times faster, and only its name stands here. So does a text
  * of megabytes, such as a long chat.
  */
+import { fromBase64, toBase64 } from '../../shared/base64.ts';
 import type { Packed } from './packing.ts';
 
 /** Hands byte arrays over beside the messages. Each parcel can be taken once. */
@@ -24,8 +25,6 @@ interface Parcel {
 
 const PARCEL_FROM_BYTES = 65_536;
 const PARCEL_FROM_CHARACTERS = 524_288;
-/** `String.fromCharCode` takes its arguments on the stack. */
-const CHUNK = 0x8000;
 
 /** Without a parcel service everything stands in the text. */
 export async function seal({ text, bytes }: Packed, parcels?: ParcelService): Promise<string> {
@@ -65,16 +64,4 @@ function split(whole: Uint8Array, sizes: readonly number[]): readonly Uint8Array
     from += size;
     return whole.subarray(from - size, from);
   });
-}
-
-function toBase64(bytes: Uint8Array): string {
-  let text = '';
-  for (let from = 0; from < bytes.length; from += CHUNK) {
-    text += String.fromCharCode(...bytes.subarray(from, from + CHUNK));
-  }
-  return btoa(text);
-}
-
-function fromBase64(text: string): Uint8Array {
-  return Uint8Array.from(atob(text), character => character.charCodeAt(0));
 }
