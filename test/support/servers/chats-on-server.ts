@@ -25,7 +25,7 @@ export async function chatsOnServer(kind: 'opencode' | 'supervisor', answers: Mo
   onTestFinished(() => router[Symbol.asyncDispose]());
   const models = { url: router.url, key: router.issueKey().key };
   const server = await startTestServer({ kind, router: models });
-  const { store } = openedStore();
+  const { store, database } = openedStore();
   const connections = new LinkedConnections(store, testVault());
   onTestFinished(() => connections.close());
   const { id: connectionId } = await connections.add(server.input);
@@ -49,6 +49,7 @@ export async function chatsOnServer(kind: 'opencode' | 'supervisor', answers: Mo
   return {
     server,
     store,
+    database,
     connections,
     connectionId,
     settings: (changes: Partial<TaskSettings> = {}): TaskSettings => ({

@@ -55,7 +55,7 @@ test('what a crash of the engine leaves of an answer stays, and is told to be cu
 
 test('a lost stretch of events leaves no hole in the text', async () => {
   const words = Array.from({ length: 60 }, (_, index) => `word${index} `);
-  const chats = await servedChats(taskScript([words.map(say => ({ say }))]), 50);
+  const chats = await servedChats(taskScript([words.flatMap(say => [{ say }, { pause: 50 }])]));
   const { id } = await chats.create();
   await chats.service.messages(id);
   await chats.say(id, 'Tell me words');

@@ -74,7 +74,7 @@ test('what a subagent asks stands at the step that started it', async () => {
   expect(subagent?.messages.at(-1)).toMatchObject({ parts: [{ markdown: 'Done.' }] });
   const own = chats.store
     .listMessages(id)
-    .flatMap(message => (message.role === 'assistant' ? (message.usage?.cost ?? 0) : 0));
-  const cost = () => chats.store.getChat(id)?.cost ?? 0;
-  await expect.poll(cost, PATIENCE).toBeGreaterThan(own.reduce((sum, price) => sum + price));
+    .flatMap(message => (message.role === 'assistant' ? (message.usage?.inputTokens ?? 0) : 0));
+  const taken = () => chats.store.getChat(id)?.tokens?.input ?? 0;
+  await expect.poll(taken, PATIENCE).toBeGreaterThan(own.reduce((sum, tokens) => sum + tokens));
 });
