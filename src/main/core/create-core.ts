@@ -24,6 +24,8 @@ const CHECK_ENGINE_AFTER_MS = 1000;
 /** On a slow computer the page is still at work by then, and connecting takes its time too. */
 const CONNECT_SERVERS_AFTER_MS = 3000;
 const START_REMOTE_CONTROL_AFTER_MS = 4000;
+/** Reads all stored calls. */
+const RESUME_CALLS_AFTER_MS = 5000;
 
 /** Fails with whatever failed to build, once all that was built before it is closed again. */
 export async function createCore(platform: ShellPlatform): Promise<Core> {
@@ -60,12 +62,17 @@ function coreOf(services: Services, remoteControl: RemoteControl): Core {
     onPreferences: settings.onPreferences,
     onActivity: services.chats.onActivity,
     onFocus: followAccountEvents({ ...services, auth: account.auth }).onFocus,
-    callerGone: caller => remoteControl.callerGone(caller),
+    callerGone(caller) {
+      remoteControl.callerGone(caller);
+      services.transcription.running?.callerGone(caller);
+      services.callImports.running?.callerGone(caller);
+    },
     onLoaded() {
       // Reads the whole program: the page's first questions come before that.
       setTimeout(() => services.hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
       setTimeout(() => services.servers.start(), CONNECT_SERVERS_AFTER_MS).unref();
       setTimeout(() => remoteControl.start(), START_REMOTE_CONTROL_AFTER_MS).unref();
+      setTimeout(() => services.resumeCalls(), RESUME_CALLS_AFTER_MS).unref();
       // Whose time has come begins to work at once, and that would hold up the window.
       services.scheduler.start();
       services.updates.start().catch(error => log(`updates: ${messageOf(error)}`));

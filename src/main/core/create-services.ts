@@ -12,6 +12,7 @@ import { ProjectHomes } from '../services/servers/projects/project-homes.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';
 import { createCompanions } from './agent/companions.ts';
 import { LocalAgent } from './agent/local-agent.ts';
+import { createCalls } from './calls/create-calls.ts';
 import { createChats } from './chats/create-chats.ts';
 import { createConnectors } from './connectors/create-connectors.ts';
 import { createDesktopServices } from './create-desktop-services.ts';
@@ -102,6 +103,12 @@ export function createServices(profile: Profile) {
   signOut.add(() => agent.running?.shutdown());
   agent.events.subscribe(event => hostServices.onAgentEvent(event));
 
+  const calls = createCalls(base);
+  const { transcription, callImports } = calls;
+  lifetime.add({ name: 'calls', close: () => callImports.close() });
+  lifetime.add({ name: 'transcription', close: () => transcription.close() });
+  signOut.add(() => transcription.running?.signedOut());
+
   const updates = createUpdateService(base);
   lifetime.add({ name: 'updates', close: () => updates.dispose() });
 
@@ -135,6 +142,7 @@ export function createServices(profile: Profile) {
     gates,
     chats,
     scheduler,
+    ...calls,
     connectors,
     memory,
     skills,

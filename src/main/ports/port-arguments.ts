@@ -27,6 +27,7 @@ import { SERVERS_ARGUMENTS } from './arguments/servers.ts';
 import { SETTINGS_ARGUMENTS } from './arguments/settings.ts';
 import { SKILLS_ARGUMENTS } from './arguments/skills.ts';
 import { TERMINAL_ARGUMENTS } from './arguments/terminal.ts';
+import { TRANSCRIPTION_ARGUMENTS } from './arguments/transcription.ts';
 import { UPDATE_ARGUMENTS } from './arguments/update.ts';
 import { USAGE_ARGUMENTS } from './arguments/usage.ts';
 import { fail } from './validators/ipc-validate.ts';
@@ -51,6 +52,7 @@ export const PORT_ARGUMENTS = {
   settings: SETTINGS_ARGUMENTS,
   skills: SKILLS_ARGUMENTS,
   terminal: TERMINAL_ARGUMENTS,
+  transcription: TRANSCRIPTION_ARGUMENTS,
   update: UPDATE_ARGUMENTS,
   usage: USAGE_ARGUMENTS,
 } as const;

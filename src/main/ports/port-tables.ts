@@ -19,6 +19,7 @@ import { serversMethods } from './families/servers.ts';
 import { settingsMethods } from './families/settings.ts';
 import { skillsMethods } from './families/skills.ts';
 import { terminalMethods } from './families/terminal.ts';
+import { transcriptionMethods } from './families/transcription.ts';
 import { updateMethods } from './families/update.ts';
 import { usageMethods } from './families/usage.ts';
 import type { PORT_ARGUMENTS, PortHandlers } from './port-arguments.ts';
@@ -48,6 +49,7 @@ export const PORT_TABLES: PortTables = {
   settings: settingsMethods,
   skills: skillsMethods,
   terminal: terminalMethods,
+  transcription: transcriptionMethods,
   update: updateMethods,
   usage: usageMethods,
 };

@@ -118,7 +118,7 @@ export interface SpeechWorker extends CallCodec {
 }
 
 /** How this computer's sound is reached, as far as the service has to know. */
-export interface CapturePermits {
+export interface CaptureAccess {
   permissions(): Promise<CapturePermissions>;
   request(permission: CapturePermission): Promise<CapturePermissions>;
   dispose(): unknown;

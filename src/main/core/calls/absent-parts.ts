@@ -1,0 +1,59 @@
+/** What this build can't do with calls yet: it says so, and calls wait as they are. */
+import { UNSUPPORTED_PERMISSIONS } from '../../../domain/calls/recording.ts';
+import type { TranscriptionError } from '../../../domain/calls/transcription-errors.ts';
+import type {
+  CallQueue,
+  CallRecording,
+  CaptureAccess,
+  SpeechModels,
+  SpeechWorker,
+} from '../../services/calls/service/service-parts.ts';
+
+export const noCapture: CaptureAccess = {
+  permissions: async () => UNSUPPORTED_PERMISSIONS,
+  request: async () => UNSUPPORTED_PERMISSIONS,
+  dispose() {},
+};
+
+export const noRecording: CallRecording = {
+  start() {},
+  startRecording: async () => refuse('capture-unavailable'),
+  includeSystemAudio: async () => refuse('not-recording'),
+  appendAudio: async () => refuse('not-recording'),
+  async stop() {},
+  callerGone() {},
+  shown: () => null,
+  hiddenCall: () => null,
+  live: () => null,
+  isRecording: () => false,
+  async dispose() {},
+};
+
+export const noQueue: CallQueue = {
+  ready: () => null,
+  current: () => null,
+  cancel() {},
+  abort() {},
+  async pump() {},
+};
+
+export const noModels: SpeechModels = {
+  state: () => ({ status: 'unavailable' }),
+  root: () => '',
+  usable: () => false,
+  needsCheck: () => false,
+  install: async () => refuse('local-unavailable'),
+  pause() {},
+  dispose() {},
+};
+
+export const noWorker: SpeechWorker = {
+  measure: async () => refuse('local-unavailable'),
+  encode: async () => refuse('local-unavailable'),
+  decode: async () => refuse('local-unavailable'),
+  dispose() {},
+};
+
+function refuse(reason: TranscriptionError): never {
+  throw new Error(reason);
+}

@@ -1,0 +1,52 @@
+/** Calls: recorded, transcribed and kept once somebody needs that, or an earlier run has left some. */
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { messageOf } from '../../../shared/unknown-values.ts';
+import type { CallImports } from '../../services/calls/library/call-imports.ts';
+import type { TranscriptionService } from '../../services/calls/service/transcription-service.ts';
+import { log } from '../../services/log/log.ts';
+import { OnDemand } from '../on-demand.ts';
+import type { Profile } from '../open-profile.ts';
+import type { TranscriptionServices } from './open-transcription.ts';
+
+export interface Calls {
+  readonly transcription: OnDemand<TranscriptionService>;
+  readonly callImports: OnDemand<CallImports>;
+  /** Goes on with the calls of earlier runs. Whoever never had any pays nothing for them. */
+  resumeCalls(): void;
+}
+
+export function createCalls(services: TranscriptionServices & Pick<Profile, 'userData'>): Calls {
+  const dir = join(services.userData, 'transcription');
+  const transcription = new OnDemand(
+    async () => {
+      const { openTranscription } = await import('./open-transcription.ts');
+      const service = await openTranscription(services, dir);
+      service.start();
+      return service;
+    },
+    service => service.dispose(),
+  );
+  const callImports = new OnDemand(
+    async () => {
+      const { CallImports: Imports } = await import('../../services/calls/library/call-imports.ts');
+      return new Imports({
+        dir,
+        adopt: async recording => (await transcription.load()).addImported(recording),
+        language: services.settings.language,
+        log,
+      });
+    },
+    imports => imports.dispose(),
+  );
+  return {
+    transcription,
+    callImports,
+    resumeCalls() {
+      if (!existsSync(dir)) return;
+      for (const service of [transcription, callImports]) {
+        service.load().catch(error => log(`transcription: ${messageOf(error)}`));
+      }
+    },
+  };
+}
