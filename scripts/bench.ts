@@ -29,6 +29,7 @@ import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { runNow } from './benchmarks/schedules.ts';
 import { screenshot } from './benchmarks/screenshot.ts';
 import { serverGigabyte } from './benchmarks/server-transport.ts';
+import { projectUpload } from './benchmarks/server-upload.ts';
 import { openArchive, openSettings } from './benchmarks/settings.ts';
 import { startWithServers } from './benchmarks/silent-servers.ts';
 import { handOutSkills } from './benchmarks/skills.ts';
@@ -59,6 +60,7 @@ const benchmarks: readonly Benchmark[] = [
   serverGigabyte,
   readElsewhere,
   followedAnswer,
+  projectUpload,
   connectorCall,
   readPage,
   firstPreview,

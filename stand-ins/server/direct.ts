@@ -82,7 +82,7 @@ export class DirectServer implements ServerKind {
     if (request.method !== 'POST') throw new Refusal(405, 'method-not-allowed');
     return {
       answer: async ({ body }) => {
-        const { operation, payload } = parsed(controlSchema, JSON.parse(body.toString()));
+        const { operation, payload } = parsed(controlSchema, controlRequest(body));
         const work = this.#operations[operation];
         if (!work) throw new Refusal(400, 'unknown-control-operation');
         return json(await work(payload));
@@ -142,4 +142,17 @@ export class DirectServer implements ServerKind {
     const folders = { [DIRECT_PROJECTS_DIRECTORY]: this.#places.folder };
     return new Engine({ home: this.#home, folders, password, trusted });
   }
+}
+
+const DATA = Buffer.from('"data":"');
+
+/** The parts of files come by the hundred: as texts in JSON they would take most of the server's time. */
+function controlRequest(body: Buffer): unknown {
+  const before = body.includes('"operation":"projects.put"') ? body.indexOf(DATA) : -1;
+  if (before === -1) return JSON.parse(body.toString());
+  const start = before + DATA.length;
+  const end = body.indexOf('"', start);
+  const request = JSON.parse(body.toString('utf8', 0, start) + body.toString('utf8', end));
+  request.payload.data = Buffer.from(body.toString('latin1', start, end), 'base64');
+  return request;
 }

@@ -1,6 +1,7 @@
 /** Folders as they were published: each content is kept once, under its digest. */
+import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { chmod, copyFile, mkdir, readFile } from 'node:fs/promises';
+import { chmod, copyFile, mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { transferManifestSchema } from '../../src/domain/servers/transfer-manifest.ts';
 import { writeFileAtomic } from '../../src/shared/node/atomic-write.ts';
@@ -19,7 +20,9 @@ export class Snapshots {
   async put(digest: string, content: Uint8Array): Promise<void> {
     if (sha256(content) !== digest) throw new Refusal(400, 'block-digest-mismatch');
     await mkdir(this.#blocks, { recursive: true });
-    await writeFileAtomic(join(this.#blocks, digest), content);
+    const unfinished = join(this.#blocks, `${digest}.${randomUUID()}`);
+    await writeFile(unfinished, content);
+    await rename(unfinished, join(this.#blocks, digest));
   }
 
   /** Gives the digest by which the whole is known from now on. */

@@ -1,8 +1,6 @@
-/** Folders on their way to a server. Whatever has arrived stays, also when the server starts anew. */
-import { appendFile, mkdir, readFile, rm, stat } from 'node:fs/promises';
+/** Folders on their way to a server. Files that have arrived stay, also when the server starts anew. */
 import { join } from 'node:path';
 import { z } from 'zod';
-import { tolerateMissing } from '../../../src/shared/node/file-errors.ts';
 import { KeptState } from '../../kept-state.ts';
 import { parsed, Refusal } from '../answer.ts';
 import { type ManifestFile, sha256 } from '../manifest.ts';
@@ -43,21 +41,21 @@ const manifestSchema = idSchema.extend({
 const statusSchema = idSchema.extend({ digest: digestSchema });
 const putSchema = statusSchema.extend({
   offset: z.int().min(0),
-  data: z.string(),
+  data: z.instanceof(Buffer),
   chunkDigest: digestSchema,
 });
 
 export class Uploads {
   readonly #places: ProjectPlaces;
   readonly #snapshots: Snapshots;
-  readonly #partial: string;
+  /** Contents of which not all has come yet. */
+  readonly #partial = new Map<string, Buffer>();
   /** By their requests, which are their ids as well. */
   readonly #kept: KeptState<Record<string, Upload>>;
 
   constructor(folder: string, places: ProjectPlaces, snapshots: Snapshots) {
     this.#places = places;
     this.#snapshots = snapshots;
-    this.#partial = join(folder, 'partial');
     this.#kept = new KeptState(
       join(folder, 'uploads.json'),
       z.record(z.string(), uploadSchema),
@@ -89,30 +87,23 @@ export class Uploads {
       return this.#stateOf(upload);
     },
 
-    'projects.status': async (payload: unknown) => {
+    'projects.status': (payload: unknown) => {
       const { uploadId, digest } = parsed(statusSchema, payload);
       const upload = this.#upload(uploadId);
-      return { ...this.#stateOf(upload), received: await this.#received(fileOf(upload, digest)) };
+      return { ...this.#stateOf(upload), received: this.#received(fileOf(upload, digest)) };
     },
 
     'projects.put': async (payload: unknown) => {
-      const { uploadId, digest, offset, data, chunkDigest } = parsed(putSchema, payload);
+      const { uploadId, digest, offset, data: chunk, chunkDigest } = parsed(putSchema, payload);
       const file = fileOf(this.#upload(uploadId), digest);
-      const chunk = Buffer.from(data, 'base64');
       if (sha256(chunk) !== chunkDigest) throw new Refusal(400, 'project-chunk-mismatch');
-      if ((await this.#received(file)) !== offset) throw new Refusal(409, 'project-chunk-offset');
-      if (chunk.length === file.bytes) {
-        await this.#snapshots.put(digest, chunk);
-        return { received: chunk.length };
-      }
-      const partial = join(this.#partial, digest);
-      await mkdir(this.#partial, { recursive: true });
-      await appendFile(partial, chunk);
-      const received = offset + chunk.length;
+      if (this.#received(file) !== offset) throw new Refusal(409, 'project-chunk-offset');
+      const content = Buffer.concat([this.#partial.get(digest) ?? Buffer.of(), chunk]);
+      const received = content.length;
+      this.#partial.set(digest, content);
       if (received >= file.bytes) {
-        const content = await readFile(partial);
-        await rm(partial);
         await this.#snapshots.put(digest, content);
+        this.#partial.delete(digest);
       }
       return { received };
     },
@@ -143,9 +134,9 @@ export class Uploads {
     return upload;
   }
 
-  async #received({ digest, bytes }: ManifestFile): Promise<number> {
+  #received({ digest, bytes }: ManifestFile): number {
     if (this.#snapshots.has(digest)) return bytes;
-    return (await stat(join(this.#partial, digest)).catch(tolerateMissing))?.size ?? 0;
+    return this.#partial.get(digest)?.length ?? 0;
   }
 
   #stateOf({ requestId, files, location }: Upload) {
