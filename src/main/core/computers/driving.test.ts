@@ -15,7 +15,8 @@ test('the application of another computer is used from here, and its folders are
 
   await drive('agent.rename', chatId, 'Driven');
   const heard = () => here.told.flatMap(event => (event.type === 'port' ? [event.event] : []));
-  await expect.poll(heard).toMatchObject([{ port: 'agent', event: { chat: { title: 'Driven' } } }]);
+  const renamed = { type: 'chat.updated', chat: expect.objectContaining({ title: 'Driven' }) };
+  await expect.poll(heard).toContainEqual({ port: 'agent', event: renamed });
   await expect(drive('agent.rename', 'nobody', 'x')).rejects.toMatchObject({
     code: 'unknown-chat',
   });

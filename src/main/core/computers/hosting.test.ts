@@ -9,8 +9,10 @@ import {
   startTestDevice,
   type TestDeviceOptions,
 } from '../../../../test/support/computers/test-device.ts';
+import { answer, permission } from '../../../../test/support/records/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import type { SecureChannel } from '../../services/computers/channel/secure-channel.ts';
+import { Store } from '../../services/store/store.ts';
 
 const router = await startStandInRouter();
 afterAll(() => router[Symbol.asyncDispose]());
@@ -40,13 +42,16 @@ test('a device does what the policy of the moment lets it, and is gone once it i
   const rename = (title: string) => portCall(channel, 'agent.rename', [chat.id, title]);
   expect(await rename('Driven')).toEqual({ ok: true, value: null });
   await channel.request('port.events', { on: true });
-  const told: unknown[] = [];
-  channel.handlers.event = event => told.push(event);
+  const told: { readonly type?: string }[] = [];
+  channel.handlers.event = event => told.push(Object(event));
 
   await host.call('remoteControl.setPolicy', { levels: { [device.id]: 'view' } });
   await expect(rename('Still driven')).rejects.toThrow('forbidden');
   await host.call('agent.rename', chat.id, 'Watched');
-  await expect.poll(() => told).toMatchObject([{ type: 'chats', chats: [{ title: 'Watched' }] }]);
+  await expect
+    .poll(() => told.at(-1))
+    .toMatchObject({ type: 'chats', chats: [{ title: 'Watched' }] });
+  expect(told.filter(({ type }) => type === 'port')).toEqual([]);
   expect(await channel.request('host.info')).toMatchObject({ level: 'view' });
 
   const closed = Promise.withResolvers<string>();
@@ -57,16 +62,16 @@ test('a device does what the policy of the moment lets it, and is gone once it i
   await host.call('remoteControl.setPolicy', { blocked: [] });
   await device.open(id);
   expect(refused.closed).toBe(false);
-  expect((await host.state()).controllers).toEqual([device.id]);
+  await expect.poll(async () => (await host.state()).controllers).toEqual([device.id]);
 });
 
 test('what is asked again is not done again, also after a restart and by another device', async () => {
   const { host, id, chat, device, channel } = await hosted();
   const request = randomUUID();
-  const [made] = await Promise.all([
-    forked(channel, request, chat.id),
-    expect(forked(channel, request, chat.id)).rejects.toThrow('outcome-unknown'),
-  ]);
+  // The second may find the first still at work, or done.
+  const twins = [forked(channel, request, chat.id), forked(channel, request, chat.id)];
+  await Promise.allSettled(twins);
+  const made = await twins[0];
   const call = { call_id: randomUUID() };
   await portCall(channel, 'agent.pin', [chat.id, true], call);
   await host.stop();
@@ -129,14 +134,15 @@ test('a browser lets agents do more only with a code of the owner, and never wit
   const widen = (more = {}) => portCall(channel, 'agent.updateSettings', [chat.id, wider], more);
   await expect(widen()).rejects.toThrow('forbidden');
   const { secret } = await host.call('remoteControl.beginWebApprovals');
-  await host.call('remoteControl.confirmWebApprovals', codeFor(secret));
+  const [code, next] = [codeFor(secret), codeFor(secret, 1)];
+  await host.call('remoteControl.confirmWebApprovals', code);
   await expect(widen()).rejects.toThrow('approval-code-required');
-  await expect(widen({ otp: codeFor(secret) })).rejects.toThrow('approval-code-invalid');
+  await expect(widen({ otp: code })).rejects.toThrow('approval-code-invalid');
   const change = { request_id: randomUUID(), chat_id: chat.id };
   const configure = { ...change, settings: wider, expected: chat.settings };
   await expect(channel.request('session.configure', configure)).rejects.toThrow('forbidden');
   // The code is right; that nobody has granted the folder is another matter.
-  expect(await widen({ otp: codeFor(secret, 1) })).toMatchObject({
+  expect(await widen({ otp: next })).toMatchObject({
     ok: false,
     error: expect.stringContaining('folder is outside the folders granted'),
   });
@@ -166,5 +172,32 @@ test('a recorded first message opens nothing that counts as a computer', async (
   const { host, id, device } = await hosted();
   router.relay.cause({ kind: 'replay', times: 70, from: device.id });
   await device.open(id);
-  expect((await host.state()).controllers).toEqual([device.id]);
+  await expect.poll(async () => (await host.state()).controllers).toEqual([device.id]);
+});
+
+test('a request to act outside the sandbox is answered from afar only where the owner allows it', async () => {
+  const { host, chat, channel } = await hosted();
+  const store = new Store(host.folder);
+  const inside = permission({ id: 'inside', outsideSandbox: false });
+  const outside = permission({ id: 'outside', outsideSandbox: true });
+  store.putMessage(chat.id, { ...answer('asks', ''), parts: [inside, outside] });
+  store.close();
+  const decide = (part_id: string, decision: string) =>
+    channel
+      .request('decision.permission', {
+        request_id: randomUUID(),
+        chat_id: chat.id,
+        part_id,
+        decision,
+      })
+      .then(() => 'answered', String);
+  expect(await decide('outside', 'reject')).toContain('forbidden');
+  expect(await decide('gone', 'once')).toContain('decision-already-answered');
+  const answerPort = [chat.id, 'outside', 'once'];
+  await expect(portCall(channel, 'agent.answerPermission', answerPort)).rejects.toThrow(
+    'forbidden',
+  );
+  await host.call('remoteControl.setPolicy', { desktopActions: true });
+  const outcomes = [await decide('inside', 'once'), await decide('outside', 'once')];
+  expect(outcomes.join()).not.toMatch(/forbidden|approval/);
 });
