@@ -8,6 +8,10 @@ export const WAV_HEADER_BYTES = 44;
 export const BYTES_PER_SAMPLE = 2;
 /** One sample of each side. */
 export const FRAME_BYTES = 4;
+/** Where the sound of a file has to begin for us to find it. */
+export const HEAD_BYTES = 4096;
+/** The most that is read at once. */
+export const READ_BLOCK_FRAMES = 2 ** 20;
 const CHANNELS = FRAME_BYTES / BYTES_PER_SAMPLE;
 const SIZE_MAX = 0xffff_ffff;
 const PCM = 1;
