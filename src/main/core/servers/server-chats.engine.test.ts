@@ -109,7 +109,6 @@ async function makeFile(
     ...DEFAULT_TASK_SETTINGS,
     modelId: MODEL,
     approvals: 'always',
-    tools: { ...DEFAULT_TASK_SETTINGS.tools, browser: false },
     ...more,
     executionTarget: await call('remote.defaultTarget', connectionId),
   };
