@@ -3,7 +3,7 @@
  * after another, whether or not a client is there.
  */
 import { randomBytes, randomUUID } from 'node:crypto';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
@@ -32,7 +32,7 @@ const keptItemSchema = outboxItemSchema
   .extend({
     /** Under which the engine gets it. */
     messageId: z.string(),
-    acceptedAt: z.number().optional(),
+    givenAt: z.number().optional(),
     removed: z.object({ receipt: outboxIdSchema, at: z.number(), index: z.int() }).optional(),
   });
 type KeptItem = z.infer<typeof keptItemSchema>;
@@ -83,6 +83,7 @@ export class Outboxes implements AsyncDisposable {
   readonly #folder: string;
   readonly #kept: KeptState<{ outboxes: KeptOutbox[] }>;
   readonly #atWork = new Map<KeptOutbox, Promise<void>>();
+  readonly #giving = new Set<KeptItem>();
   readonly #end = new AbortController();
 
   constructor(folder: string, environments: Environments) {
@@ -104,7 +105,7 @@ export class Outboxes implements AsyncDisposable {
   }
 
   /** The same request gives the same item, however often it comes. */
-  async add(environmentId: string, body: unknown): Promise<unknown> {
+  add(environmentId: string, body: unknown): unknown {
     const { requestId, generation, sessionId, ...payload } = parsed(sendSchema, body);
     const outbox = this.#outboxOf(environmentId, sessionId);
     this.#assertGeneration(outbox, generation);
@@ -126,14 +127,13 @@ export class Outboxes implements AsyncDisposable {
         return { filename, mime, bytes: Buffer.from(data, 'base64').length };
       }),
     };
-    // Before anything waits: the same request may come again meanwhile.
+    this.#write(item, payload);
     outbox.items.push(item);
-    await this.#write(item, payload);
     this.#save(outbox);
     return this.#told(outbox, item);
   }
 
-  async change(environmentId: string, id: string, body: unknown, canUndo: boolean) {
+  change(environmentId: string, id: string, body: unknown, canUndo: boolean): object {
     const { generation, controlRevision, ...change } = parsed(changeSchema, body);
     const { outbox, item } = this.#itemOf(environmentId, id);
     this.#assertGeneration(outbox, generation);
@@ -153,7 +153,7 @@ export class Outboxes implements AsyncDisposable {
     if (change.text !== undefined) {
       const { text, agentParts = [] } = change;
       item.text = text;
-      await this.#write(item, { ...(await this.#payloadOf(item)), text, agentParts });
+      this.#write(item, { ...this.#payloadOf(item), text, agentParts });
     }
     if (change.cancel) {
       item.state = 'cancelled';
@@ -210,68 +210,68 @@ export class Outboxes implements AsyncDisposable {
 
   #wake(outbox: KeptOutbox): void {
     if (this.#atWork.has(outbox) || this.#end.signal.aborted) return;
-    const work = this.#work(outbox)
-      .catch((error: unknown) => {
-        if (!this.#end.signal.aborted) console.warn(`An outbox rests: ${messageOf(error)}`);
-      })
-      .finally(() => this.#atWork.delete(outbox));
-    this.#atWork.set(outbox, work);
+    this.#atWork.set(outbox, this.#work(outbox));
   }
 
   async #work(outbox: KeptOutbox): Promise<void> {
-    for (;;) {
+    while (!this.#end.signal.aborted) {
+      // Also before the first look, so that this work is known by then.
+      await wait(LOOK_AGAIN_MS, undefined, { signal: this.#end.signal }).catch(() => {});
       const { status } = this.#environments.get(outbox.environmentId);
       const current = outbox.items.find(item => item.state !== 'queued' && isLiveItem(item));
-      const next = outbox.paused
-        ? undefined
-        : outbox.items.find(({ state, held }) => state === 'queued' && !held);
-      const item = current ?? next;
-      if (!item || status === 'stopped' || status === 'quarantined') return;
-      if (status === 'ready') await this.#goOn(outbox, item);
-      await wait(LOOK_AGAIN_MS, undefined, { signal: this.#end.signal });
+      const hasWork = current ?? nextOf(outbox);
+      if (!hasWork || status === 'stopped' || status === 'quarantined') break;
+      if (status !== 'ready' || this.#end.signal.aborted) continue;
+      await this.#goOn(outbox, current).catch((error: unknown) => {
+        console.warn(`An outbox has to try again: ${messageOf(error)}`);
+      });
     }
+    this.#atWork.delete(outbox);
   }
 
-  async #goOn(outbox: KeptOutbox, item: KeptItem): Promise<void> {
+  async #goOn(outbox: KeptOutbox, current: KeptItem | undefined): Promise<void> {
     const states = await this.#ask(outbox, '/session/status');
     const isAtWork = isRecord(states) && Object.hasOwn(states, outbox.sessionId);
-    if (item.state === 'queued') {
-      // It may have been changed while the engine was asked.
-      if (!isAtWork && !outbox.paused && !item.held) await this.#deliver(outbox, item);
+    if (!current) {
+      // The user may have changed the queue while the engine was asked.
+      const next = nextOf(outbox);
+      if (next && !isAtWork) await this.#deliver(outbox, next);
       return;
     }
     const history = await this.#ask(outbox, `/session/${outbox.sessionId}/message`);
     const infos = (Array.isArray(history) ? history : []).map(({ info }) => info);
-    const hasArrived = infos.some(({ id }) => id === item.messageId);
-    const isAnswered = infos.some(({ parentID }) => parentID === item.messageId);
-    const isLate = (item.acceptedAt ?? 0) < Date.now() - BEGIN_MS;
-    if (item.state === 'intent' || item.state === 'unknown') {
-      item.state = hasArrived ? 'accepted' : 'queued';
+    const hasArrived = infos.some(({ id }) => id === current.messageId);
+    const isAnswered = infos.some(({ parentID }) => parentID === current.messageId);
+    const isLate = (current.givenAt ?? 0) < Date.now() - BEGIN_MS;
+    if (current.state === 'intent' || current.state === 'unknown') {
+      if (hasArrived) current.state = 'accepted';
+      else if (isLate) current.state = 'queued';
     } else if (isAtWork) {
-      item.state = 'running';
+      current.state = 'running';
     } else if (isAnswered || isLate) {
-      item.state = 'done';
-      await rm(this.#fileOf(item), { force: true });
-    } else {
-      return;
+      current.state = 'done';
+      rmSync(this.#fileOf(current), { force: true });
     }
     this.#kept.save();
   }
 
   async #deliver(outbox: KeptOutbox, item: KeptItem): Promise<void> {
-    const { text, agentParts, parts, ...options } = await this.#payloadOf(item);
-    item.state = 'intent';
+    const { text, agentParts, parts, ...options } = this.#payloadOf(item);
+    Object.assign(item, { state: 'intent', givenAt: Date.now() });
     this.#kept.save();
+    this.#giving.add(item);
     try {
       await this.#ask(outbox, `/session/${outbox.sessionId}/prompt_async`, 'POST', {
         ...options,
         messageID: item.messageId,
         parts: [{ type: 'text', text }, ...agentParts, ...parts],
       });
-      Object.assign(item, { state: 'accepted', acceptedAt: Date.now() });
+      item.state = 'accepted';
     } catch (error) {
       const isRefused = error instanceof EngineFailure && error.status >= 400 && error.status < 500;
       item.state = isRefused ? 'cancelled' : 'unknown';
+    } finally {
+      this.#giving.delete(item);
     }
     this.#kept.save();
   }
@@ -285,8 +285,10 @@ export class Outboxes implements AsyncDisposable {
 
   #told({ environmentId, sessionId }: KeptOutbox, item: KeptItem) {
     const { generation } = this.#environments.get(environmentId);
-    const { messageId: _, acceptedAt: __, removed: ___, ...shown } = item;
-    return { ...shown, environmentId, sessionId, generation };
+    const { messageId: _, givenAt: __, removed: ___, ...shown } = item;
+    // In doubt is only what nobody is giving to the engine any more.
+    const state = this.#giving.has(item) ? ('accepted' as const) : item.state;
+    return { ...shown, state, environmentId, sessionId, generation };
   }
 
   #assertGeneration({ environmentId }: KeptOutbox, generation: number): void {
@@ -323,12 +325,16 @@ export class Outboxes implements AsyncDisposable {
     return join(this.#folder, `${id}.json`);
   }
 
-  async #write(item: KeptItem, payload: Payload): Promise<void> {
-    await mkdir(this.#folder, { recursive: true });
-    await writeFile(this.#fileOf(item), JSON.stringify(payload));
+  #write(item: KeptItem, payload: Payload): void {
+    mkdirSync(this.#folder, { recursive: true });
+    writeFileSync(this.#fileOf(item), JSON.stringify(payload));
   }
 
-  async #payloadOf(item: KeptItem): Promise<Payload> {
-    return payloadSchema.parse(JSON.parse(await readFile(this.#fileOf(item), 'utf8')));
+  #payloadOf(item: KeptItem): Payload {
+    return payloadSchema.parse(JSON.parse(readFileSync(this.#fileOf(item), 'utf8')));
   }
+}
+
+function nextOf({ paused, items }: KeptOutbox): KeptItem | undefined {
+  return paused ? undefined : items.find(({ state, held }) => state === 'queued' && !held);
 }

@@ -194,7 +194,12 @@ export class ManagedOutbox {
     const controlRevision = this.#nextRevision(chatId, order);
     const { generation, sessionId } = scope.binding;
     await this.#ask(scope, 'POST', '/control', { generation, sessionId, paused, controlRevision });
-    await this.#refreshAfterChange(scope);
+    // A stop has more to do than to look at the queue again.
+    const queue = this.#published.get(chatId);
+    if (queue && queue.paused !== 'error') {
+      this.#publish(chatId, { ...queue, paused: paused ? 'stopped' : null });
+    }
+    this.#refreshAfterChange(scope).catch(() => {});
   }
 
   /** The outbox stays paused. */
