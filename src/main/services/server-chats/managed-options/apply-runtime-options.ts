@@ -37,7 +37,7 @@ export async function applyRuntimeOptions(
 }
 
 /** Fails unless the engine works by them in the directory. */
-export async function verifyRuntimeOptions(
+async function verifyRuntimeOptions(
   { v2 }: Pick<Clients, 'v2'>,
   directory: string,
   options: RuntimeOptions,

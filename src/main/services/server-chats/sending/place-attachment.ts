@@ -7,7 +7,7 @@ import { attachmentFileName } from '../../attachments/attachment-file-name.ts';
 import type { RemoteConnections } from '../../servers/connections/remote-connections.ts';
 import type { RemoteBinding } from '../journal-records.ts';
 
-export const DIRECT_ATTACHMENT_CHUNK_BYTES_MAX = 1024 * 1024;
+const DIRECT_ATTACHMENT_CHUNK_BYTES_MAX = 1024 * 1024;
 const NAME_MAX = 200;
 const UPLOAD_ID_BYTES = 16;
 
