@@ -18,7 +18,7 @@ import {
   withDetail,
 } from './legacy-error-texts.ts';
 import { sandboxErrorText } from './sandbox-error-texts.ts';
-import type { Translator } from './translator.ts';
+import { hasTextKey, type Translator } from './translator.ts';
 
 const DESKTOP_ACCESS_ERROR_KEYS = {
   'desktop-access-self': 'error.desktopAccess.self',
@@ -99,7 +99,9 @@ function refusedGitSetting({ code, detail, typed }: CodedError, inner: string): 
 }
 
 function textOfCode(t: Translator, { code, detail }: CodedError): string | null {
-  const key = ownValue(ERROR_TEXT_KEYS, code);
+  const peerKey = `peers.error.${code}`;
+  const isOfPeer = code.startsWith('remote-control-') && hasTextKey(peerKey);
+  const key = ownValue(ERROR_TEXT_KEYS, code) ?? (isOfPeer ? peerKey : undefined);
   if (!key) return null;
   if (detail !== '' && code.startsWith('sandbox-wsl-')) return `${t(key)} (${detail})`;
   return withDetail(t(key), HTTP_STATUS.test(detail) ? '' : detail);
