@@ -1,13 +1,19 @@
 /** Puts together what records, transcribes and keeps calls. */
 import type { RouterModel } from '../../../domain/account/router-records.ts';
 import type { TranscriptionOffer } from '../../../domain/calls/transcription-state.ts';
+import {
+  noCapture,
+  noModels,
+  noQueue,
+  noRecording,
+  noWorker,
+} from '../../services/calls/service/absent-parts.ts';
 import { TranscriptionService } from '../../services/calls/service/transcription-service.ts';
 import { log } from '../../services/log/log.ts';
 import type { CatalogService } from '../../services/models/catalog-service.ts';
 import type { Previews } from '../../services/previews/previews.ts';
 import type { Account } from '../account/account.ts';
 import type { Profile } from '../open-profile.ts';
-import { noCapture, noModels, noQueue, noRecording, noWorker } from './absent-parts.ts';
 
 export interface TranscriptionServices
   extends Pick<Profile, 'platform' | 'userData' | 'machineData' | 'settings' | 'send'> {

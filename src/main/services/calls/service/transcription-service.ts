@@ -297,8 +297,9 @@ export class TranscriptionService {
   summarize(id: string, choice: DigestChoice | null): void {
     const { status, segments, digest } = this.#store.known(id);
     if (status === 'recording') refuse('call-recording');
+    if (status !== 'ready' || this.#store.isRemoving(id)) refuse('call-busy');
     const summaries = this.#summaries ?? refuse('digest-no-model');
-    if (status !== 'ready' || this.#store.isRemoving(id) || summaries.busy(id)) refuse('call-busy');
+    if (summaries.busy(id)) refuse('call-busy');
     if (summaries.shouldDigest(segments)) summaries.run(id, shownDigest(digest), choice);
     else this.#store.update(id, { digest: { status: 'skipped' } });
   }

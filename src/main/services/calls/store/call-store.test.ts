@@ -1,7 +1,11 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
-import { callRecord, readyDigest } from '../../../../../test/support/records/calls.ts';
+import { killInTheMidst } from '../../../../../test/support/killed-process.ts';
+import { callRecord, readyDigest, transcript } from '../../../../../test/support/records/calls.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import type { CallRecord } from '../../../../domain/calls/call-record.ts';
 import type { TranscriptionEvent } from '../../../../domain/calls/transcription-state.ts';
@@ -77,14 +81,40 @@ test('what another version wrote survives a change, and what nobody can read is 
   expect(storedCall(dir, call.id)).toMatchObject({ mood: 'good', title: 'Plans' });
 });
 
-test('a removed call stays removed after a crash in the midst of it', async () => {
+test('a transcript waits on disk until it is read, and no call is saved without it', async () => {
+  const { dir, open } = calls();
+  const segments = transcript('me: We have to talk');
+  const call = callRecord({ segments });
+  const damaged = callRecord({ segments });
+  for (const each of [call, damaged]) storeCall(dir, each);
+  const { store } = await open();
+  await forgetUnused();
+  writeFileSync(join(store.callDir(damaged.id), 'call.json'), '{');
+  expect(store.summaries()).toMatchObject([{ snippet: 'We have to talk' }, { speakerCount: 1 }]);
+  expect(store.known(call.id)).toEqual(call);
+  store.edit(call.id, { title: 'Plans' });
+  expect(storedCall(dir, call.id)).toMatchObject({ title: 'Plans', segments });
+  expect(() => store.edit(damaged.id, { title: 'Plans' })).toThrow('call-save-failed');
+  store.update(damaged.id, { archived: true });
+  expect(readFileSync(join(store.callDir(damaged.id), 'call.json'), 'utf8')).toBe('{');
+});
+
+test('a removal that is killed in the midst leaves all of the call or nothing', async () => {
   const { dir, open } = calls();
   const call = callRecord();
   const folder = storeCall(dir, call);
-  writeFileSync(join(folder, '.removed'), '');
+  writeFileSync(join(folder, 'audio.wav'), 'sound');
+  for (let index = 0; index < 2000; index += 1) writeFileSync(join(folder, `part-${index}`), '');
+  const script = `
+    import { CallStore } from ${JSON.stringify(import.meta.resolve('./call-store.ts'))};
+    const dir = ${JSON.stringify(dir)};
+    const store = await CallStore.open({ dir, emit() {}, log() {}, now: Date.now });
+    store.remove(${JSON.stringify(call.id)}, () => {});
+    setImmediate(() => process.stdout.write('started'));`;
+  await killInTheMidst(script, () => {});
   const { store } = await open();
-  expect(store.has(call.id)).toBe(false);
-  expect(existsSync(folder)).toBe(false);
+  expect(existsSync(folder)).toBe(store.has(call.id));
+  if (store.has(call.id)) expect(existsSync(join(folder, 'audio.wav'))).toBe(true);
 });
 
 test('nothing is written to a call while it is removed', async () => {
@@ -164,6 +194,12 @@ function calls() {
       return { store, events, log };
     },
   };
+}
+
+async function forgetUnused(): Promise<void> {
+  setFlagsFromString('--expose-gc');
+  await setImmediate();
+  runInNewContext('gc')();
 }
 
 function storeCall(dir: string, call: CallRecord, text = JSON.stringify(call)): string {

@@ -13,8 +13,9 @@ import type {
 import { writeFileAtomicSync } from '../../../../shared/node/atomic-write.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { AUDIO_FILE, CallFolders } from './call-folders.ts';
-import { restoreCalls, writeCall } from './restore-calls.ts';
+import { readCallNow, restoreCalls, writeCall } from './restore-calls.ts';
 import { readState } from './section-state.ts';
+import { transcriptOnDisk } from './transcript-on-disk.ts';
 
 export interface CallStoreOptions {
   /** Holds `state.json` and the folders of the calls. */
@@ -46,7 +47,13 @@ export class CallStore {
     const folders = new CallFolders(join(options.dir, 'calls'), options.log);
     const state = await readState(join(options.dir, 'state.json'), options.log);
     const store = new CallStore(options, folders, state);
-    for await (const call of restoreCalls(folders, options.log)) store.#calls.set(call.id, call);
+    for await (const call of restoreCalls(folders, options.log)) {
+      const { id } = call;
+      const kept = transcriptOnDisk(call, () => readCallNow(folders, id));
+      // Made while the transcript is at hand.
+      store.#rows.set(kept, summaryOf(call));
+      store.#calls.set(id, kept);
+    }
     return store;
   }
 
@@ -120,14 +127,12 @@ export class CallStore {
   update(id: string, patch: CallPatch, persist = true): void {
     const call = this.#calls.get(id);
     if (!call || this.#removing.has(id)) return;
-    const changed = { ...call, ...patch, updatedAt: this.#options.now() };
-    this.#calls.set(id, changed);
-    if (persist) {
-      try {
-        writeCall(this.#folders, changed);
-      } catch (error) {
-        this.#options.log(`transcription: save call ${id}: ${messageOf(error)}`);
-      }
+    try {
+      const changed = this.#changed(call, patch);
+      this.#calls.set(id, changed);
+      if (persist) writeCall(this.#folders, changed);
+    } catch (error) {
+      this.#options.log(`transcription: save call ${id}: ${messageOf(error)}`);
     }
     this.announce(id);
   }
@@ -136,9 +141,11 @@ export class CallStore {
   edit(id: string, patch: CallPatch): void {
     const call = this.known(id);
     if (this.#removing.has(id)) refuse('call-busy');
-    const changed = { ...call, ...patch, updatedAt: this.#options.now() };
-    saving(() => writeCall(this.#folders, changed));
-    this.#calls.set(id, changed);
+    saving(() => {
+      const changed = this.#changed(call, patch);
+      writeCall(this.#folders, changed);
+      this.#calls.set(id, changed);
+    });
     this.announce(id);
   }
 
@@ -171,6 +178,11 @@ export class CallStore {
   /** The same at once; what goes wrong is only logged. */
   deleteDirSync(id: string): void {
     this.#folders.removeNow(id);
+  }
+
+  /** Fails where the rest of the call can't be read. */
+  #changed(call: CallRecord, patch: CallPatch): CallRecord {
+    return { ...call, ...patch, updatedAt: this.#options.now() };
   }
 
   #rowOf(call: CallRecord): CallSummary {

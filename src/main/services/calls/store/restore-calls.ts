@@ -1,4 +1,5 @@
 /** Reads the stored calls, and takes up what a crash or a forced end has left unfinished. */
+import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { type CallDigestState, shownDigest } from '../../../../domain/calls/call-digest.ts';
 import type { CallRecord } from '../../../../domain/calls/call-record.ts';
@@ -33,12 +34,21 @@ export function writeCall(folders: CallFolders, call: CallRecord): void {
   writeFileAtomicSync(file, JSON.stringify(call), { syncDirectory: false });
 }
 
-async function readCall(folders: CallFolders, id: string): Promise<CallRecord> {
-  const stored: unknown = JSON.parse(await readFile(folders.fileOf(id, CALL_FILE), 'utf8'));
+/** As it was last written. */
+export function readCallNow(folders: CallFolders, id: string): CallRecord {
+  return parseCall(readFileSync(folders.fileOf(id, CALL_FILE), 'utf8'), id);
+}
+
+function parseCall(text: string, id: string): CallRecord {
+  const stored: unknown = JSON.parse(text);
   const { success, data } = storedCallSchema.safeParse(stored);
   if (!success) throw new Error('invalid call record');
   if (data.id !== id) throw new Error('mismatched id');
   return data;
+}
+
+async function readCall(folders: CallFolders, id: string): Promise<CallRecord> {
+  return parseCall(await readFile(folders.fileOf(id, CALL_FILE), 'utf8'), id);
 }
 
 /** The application ended in mid-recording: what was heard until then becomes the call. */

@@ -1,13 +1,13 @@
 /** What this build can't do with calls yet: it says so, and calls wait as they are. */
-import { UNSUPPORTED_PERMISSIONS } from '../../../domain/calls/recording.ts';
-import type { TranscriptionError } from '../../../domain/calls/transcription-errors.ts';
+import { UNSUPPORTED_PERMISSIONS } from '../../../../domain/calls/recording.ts';
+import type { TranscriptionError } from '../../../../domain/calls/transcription-errors.ts';
 import type {
   CallQueue,
   CallRecording,
   CaptureAccess,
   SpeechModels,
   SpeechWorker,
-} from '../../services/calls/service/service-parts.ts';
+} from './service-parts.ts';
 
 export const noCapture: CaptureAccess = {
   permissions: async () => UNSUPPORTED_PERMISSIONS,
