@@ -1,6 +1,7 @@
 import type { ShellPlatform } from '../../src/main/core/shell-platform.ts';
 import { createUpdates } from '../../src/main/desktop/updates.ts';
 import { spawnPseudoTerminal } from '../../src/shell/system/pseudo-terminal.ts';
+import { forkWorker } from '../../src/shell/system/worker-process.ts';
 import { testVault } from './sign-in-device.ts';
 import { temporaryFolder } from './temporary-folder.ts';
 
@@ -46,6 +47,7 @@ export function testPlatform(changes: Partial<ShellPlatform> = {}) {
     onPower: () => () => {},
     blockSuspension: () => () => {},
     spawnPty: spawnPseudoTerminal,
+    forkWorker,
   };
   return {
     folder,

@@ -1,3 +1,4 @@
+import type { CapturePermission } from '../../domain/calls/recording.ts';
 import type { StreamEvent } from '../../domain/ports/port-events.ts';
 import type { BrowsingShell, GuestPage } from '../../shell/guest-pages.ts';
 import type {
@@ -13,6 +14,7 @@ import type {
   Theme,
 } from '../../shell/shell.ts';
 import type { SpawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
+import type { ForkWorker } from '../../shell/system/worker-process.ts';
 import type { UpdateOptions, UpdateService } from '../services/updates/update-service.ts';
 
 /**
@@ -78,6 +80,8 @@ export interface ShellPlatform {
   /** Brings the main window to the user, also from minimised or hidden; opens one if there is none. */
   showWindow(): void;
   readonly permissionApis: PermissionApis;
+  /** Opens the system's own settings of what may be recorded. Absent where it has none. */
+  openCapturePermissionSettings?(permission: CapturePermission): Promise<void>;
   /** Ends the agent's control of the desktop. Absent where nobody can hear it. */
   readonly desktopStopKey?: StopKey | undefined;
   /** All whose windows belong to this application. */
@@ -88,6 +92,8 @@ export interface ShellPlatform {
   blockSuspension(): () => void;
   /** Starts a program in a terminal of its own. */
   readonly spawnPty: SpawnPseudoTerminal;
+  /** Runs one of our modules beside this process. */
+  readonly forkWorker: ForkWorker;
 }
 
 export interface WebPages {

@@ -1,12 +1,14 @@
 /** The desktop side of the core: its way to the shell and the windows, and the pages' way to it. */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { pathToFileURL } from 'node:url';
+import type { CapturePermission } from '../../domain/calls/recording.ts';
 import { encodeIpcPortError, VerdalError } from '../../domain/ports/port-errors.ts';
 import { IPC, type PortCallPayload } from '../../shared/ipc.ts';
 import { isRecord, messageOf } from '../../shared/unknown-values.ts';
 import type { BrowsingShell } from '../../shell/guest-pages.ts';
 import type { MessageSender, ShellWindow } from '../../shell/shell.ts';
 import { spawnPseudoTerminal } from '../../shell/system/pseudo-terminal.ts';
+import { forkWorker } from '../../shell/system/worker-process.ts';
 import type { Core } from '../core/core.ts';
 import { createCore } from '../core/create-core.ts';
 import type { ShellPlatform } from '../core/shell-platform.ts';
@@ -23,6 +25,9 @@ import { openedProfile } from './opened-profile.ts';
 import { ProfileReplies, type SignInCall } from './profile-replies.ts';
 import { createUpdates } from './updates.ts';
 import { createWebTabs } from './user-browser.ts';
+
+const CAPTURE_SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_';
+const CAPTURE_PANES = { microphone: 'Microphone', systemAudio: 'AudioCapture' } as const;
 
 /** The call of a page while it runs; it follows the call through every await. */
 interface WindowCall extends SignInCall {
@@ -186,6 +191,10 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
       windows.showWindow().catch(error => log(`show window: ${messageOf(error)}`));
     },
     permissionApis: shell.permissionApis,
+    ...(shell.os === 'darwin' && {
+      openCapturePermissionSettings: (permission: CapturePermission) =>
+        shell.openExternal(CAPTURE_SETTINGS + CAPTURE_PANES[permission]),
+    }),
     get desktopStopKey() {
       return shell.stopKey;
     },
@@ -193,6 +202,7 @@ export function desktopPlatform(options: PlatformOptions): ShellPlatform {
     onPower: (event, listener) => shell.onPower(event, listener),
     blockSuspension: () => shell.blockSuspension(),
     spawnPty: spawnPseudoTerminal,
+    forkWorker,
   };
 
   /** Nobody is asked in front of a window that didn't want to know. */
