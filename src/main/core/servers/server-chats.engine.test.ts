@@ -86,6 +86,43 @@ test('a managed server sends what waits itself, in the order that the user wants
   await core.shutdown();
 });
 
+test('a managed server works on while nobody is there, and a chat goes only when it says so', async () => {
+  const asked: string[] = [];
+  const free = Promise.withResolvers<void>();
+  const profile = await signedIn(async ({ tools, messages }) => {
+    if (tools.length === 0) return [{ say: 'Task' }];
+    asked.push(messages.findLast(({ role }) => role === 'user')?.text ?? '');
+    if (asked.length === 1) await free.promise;
+    return [{ say: 'Done' }];
+  });
+  const { platform, core, router, call, feedOf, queueOf } = profile;
+  const models = { url: router.url, key: router.issueKey().key };
+  const server = await startTestServer({ kind: 'supervisor', router: models });
+  await server.addProject('Notes');
+  const { id: connectionId } = await call<RemoteConnectionInfo>('remote.add', server.input);
+  const { id } = await startTask(profile, connectionId, 'Go on');
+  await expect.poll(() => asked.length, PATIENCE).toBe(1);
+  for (const text of ['One', 'Two', 'Three']) await call('agent.enqueue', id, text, []);
+  await call('agent.moveQueued', id, queueOf(id)?.items[2]?.id, 0);
+  await core.shutdown();
+  free.resolve();
+  await expect.poll(() => asked, PATIENCE).toEqual(['Go on', 'Three', 'One', 'Two']);
+
+  const next = await createCore(platform);
+  next.onLoaded();
+  const chats = () => next.dispatch('agent.listChats', []);
+  await expect.poll(chats, PATIENCE).toMatchObject([{ id, status: 'done' }]);
+  expect(feedOf(id).filter(({ role }) => role === 'user')).toHaveLength(4);
+
+  await server.goDown();
+  const removal = next.dispatch('agent.remove', [id]);
+  await expect(removal).rejects.toThrow('remote-chat-delete-pending');
+  expect(await chats()).toHaveLength(1);
+  await server.comeBack();
+  await expect.poll(chats, PATIENCE).toEqual([]);
+  await next.shutdown();
+});
+
 const GROWING = { type: 'text', markdown: expect.stringContaining('This takes') };
 
 /** Gives the id by which the application knows it. */
@@ -101,10 +138,27 @@ async function enrolledServer({ core, router, call }: SignedIn): Promise<string>
 
 /** Gives the chat in which the agent has asked for leave, got it, and ended. */
 async function makeFile(
-  { call, chatOf, feedOf }: SignedIn,
+  profile: SignedIn,
   connectionId: string,
   more: Partial<TaskSettings> = {},
 ): Promise<string> {
+  const { call, chatOf, feedOf } = profile;
+  const { id } = await startTask(profile, connectionId, 'Make a file', more);
+  const card = () => partsOf(feedOf(id)).find(part => part.type === 'permission');
+  await expect.poll(card, PATIENCE).toMatchObject({ detail: 'touch made.txt' });
+  expect(chatOf(id)).toMatchObject({ status: 'awaiting', remotePolicy: 'verified' });
+  await call('agent.answerPermission', id, card()?.id, 'once', '');
+  await expect.poll(() => chatOf(id)?.status, PATIENCE).toBe('done');
+  expect(partsOf(feedOf(id)).at(-1)).toMatchObject({ markdown: 'The file is there.' });
+  return id;
+}
+
+async function startTask(
+  { call }: SignedIn,
+  connectionId: string,
+  text: string,
+  more: Partial<TaskSettings> = {},
+): Promise<ChatRecord> {
   const settings: TaskSettings = {
     ...DEFAULT_TASK_SETTINGS,
     modelId: MODEL,
@@ -113,14 +167,7 @@ async function makeFile(
     executionTarget: await call('remote.defaultTarget', connectionId),
   };
   const requestId = `chat_req_${'0a'.repeat(16)}`;
-  const { id } = await call<ChatRecord>('agent.startChat', settings, 'Make a file', [], requestId);
-  const card = () => partsOf(feedOf(id)).find(part => part.type === 'permission');
-  await expect.poll(card, PATIENCE).toMatchObject({ detail: 'touch made.txt' });
-  expect(chatOf(id)).toMatchObject({ status: 'awaiting', remotePolicy: 'verified' });
-  await call('agent.answerPermission', id, card()?.id, 'once', '');
-  await expect.poll(() => chatOf(id)?.status, PATIENCE).toBe('done');
-  expect(partsOf(feedOf(id)).at(-1)).toMatchObject({ markdown: 'The file is there.' });
-  return id;
+  return call('agent.startChat', settings, text, [], requestId);
 }
 
 function partsOf(feed: readonly MessageRecord[]): readonly MessagePart[] {
@@ -146,6 +193,7 @@ async function signedIn(script: ModelScript, desktop: Partial<ShellPlatform> = {
     (await core.dispatch(method, args)) as T;
   await call('auth.signIn', router.secureUrl);
   return {
+    platform,
     core,
     router,
     call,
