@@ -65,12 +65,15 @@ async function pauseQueue(
   { chatId, connectionId, environmentId, generation }: RemoteBinding,
   order: number,
 ): Promise<boolean> {
+  // Both at once: the user waits for this.
+  const pausing = outbox.pause(chatId, true, order);
+  pausing.catch(() => {});
   const environment = await connections.environment(connectionId, environmentId ?? '');
   if (environment.generation !== generation) {
     throw new VerdalError('remote-environment-generation-changed');
   }
   try {
-    await outbox.pause(chatId, true, order);
+    await pausing;
   } catch (error) {
     // The user has decided about the queue since; the turn is to stop all the same.
     if (portErrorCode(error) !== 'remote-outbox-control-superseded') throw error;
