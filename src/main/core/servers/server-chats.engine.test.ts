@@ -31,7 +31,20 @@ const NEVER_ENDS = [{ say: 'This takes ' }, { pause: 10 * 60_000 }];
 test('a task runs on a server that is connected directly, and is steered from here', async () => {
   const profile = await signedIn(taskScript([...FILE_MADE, NEVER_ENDS]));
   const { core, call, chatOf, feedOf } = profile;
-  const id = await makeFile(profile, await enrolledServer(profile));
+  const connectionId = await enrolledServer(profile);
+  const id = await makeFile(profile, connectionId);
+
+  const { settings } = chatOf(id) ?? {};
+  const place = settings?.executionTarget;
+  await call('agent.updateSettings', id, { ...settings, approvals: 'auto' });
+  expect(chatOf(id)).toMatchObject({ remotePolicy: 'verified', settings: { approvals: 'auto' } });
+  const sessions = await call<readonly { id: string }[]>(
+    'remote.sessions',
+    connectionId,
+    place?.kind === 'remote' && place.directory,
+  );
+  expect(sessions).toHaveLength(1);
+  expect(await call('remote.attach', settings, sessions[0]?.id)).toMatchObject({ id });
 
   await call('agent.send', id, 'And another', []);
   await expect.poll(() => partsOf(feedOf(id)).at(-1), PATIENCE).toMatchObject(GROWING);
