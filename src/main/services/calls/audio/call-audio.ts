@@ -75,17 +75,20 @@ export class WavReader implements CallAudio {
   }
 
   samples(channel: AudioChannel, from: number, to: number): Float32Array {
-    const pcm = this.pcm(channel, from, to);
-    const samples = new Float32Array(pcm.length);
-    // A loop: `Float32Array.from` takes ten times as long, and a call has a hundred million samples.
-    for (let at = 0; at < samples.length; at++) samples[at] = (pcm[at] ?? 0) / FULL_SCALE;
-    return samples;
+    return toFloats(this.pcm(channel, from, to));
   }
 
   close(): void {
     if (this.#fd !== null) closeSync(this.#fd);
     this.#fd = null;
   }
+}
+
+export function toFloats(pcm: Int16Array): Float32Array {
+  const samples = new Float32Array(pcm.length);
+  // A loop: `Float32Array.from` takes ten times as long, and a call has a hundred million samples.
+  for (let at = 0; at < samples.length; at++) samples[at] = (pcm[at] ?? 0) / FULL_SCALE;
+  return samples;
 }
 
 /** Null for a file without 16-bit sound. */
