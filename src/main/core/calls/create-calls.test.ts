@@ -41,7 +41,11 @@ test('a file that a window hands over in chunks is a call, also after the next s
     title: 'Weekly plans',
     titleEdited: true,
   });
+  const url = String(await next.dispatch('transcription.audioUrl', [call.id]));
+  const play = async () => (await next.previewProtocolHandler(new Request(url))).status;
+  expect(await play()).toBe(200);
   await next.dispatch('transcription.remove', [call.id]);
+  expect(await play()).toBe(403);
   expect(readdirSync(join(folder, 'transcription/calls'))).toEqual([]);
   await next.shutdown();
 });

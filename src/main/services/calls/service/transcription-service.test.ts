@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { callRecord, transcript } from '../../../../../test/support/records/calls.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
@@ -116,6 +117,15 @@ test('calls are recorded by themselves only for a user who wants that and is sig
   expect(detecting()).toBe(false);
 });
 
+test("a file that can't be taken over leaves no call behind", async () => {
+  const { service, dir } = await serviceOf();
+  const wav = join(dir, 'missing.wav');
+  const recording = { wav, title: 'x', appName: 'x', durationSec: 2, fileName: 'x' };
+  await expect(service.addImported(recording)).rejects.toThrow('ENOENT');
+  expect(service.records()).toEqual([]);
+  expect(readdirSync(join(dir, 'calls'))).toEqual([]);
+});
+
 test('a phrase is corrected in its place', async () => {
   const { service, add } = await serviceOf();
   const segments = transcript('me: We meat', 's1: Yes');
@@ -125,13 +135,14 @@ test('a phrase is corrected in its place', async () => {
 });
 
 async function serviceOf(changes: Partial<TranscriptionServiceOptions> = {}) {
+  const dir = temporaryFolder();
   const events: TranscriptionEvent[] = [];
   const unserved: string[] = [];
   const queue = { ...noQueue };
   let options: RecordingOptions | undefined;
   const parts = () => options ?? expect.unreachable('the service has no recording');
   const service = await TranscriptionService.open({
-    dir: temporaryFolder(),
+    dir,
     capture: noCapture,
     models: noModels,
     worker: noWorker,
@@ -154,6 +165,7 @@ async function serviceOf(changes: Partial<TranscriptionServiceOptions> = {}) {
   const { store } = parts();
   return {
     service,
+    dir,
     events,
     unserved,
     queue,

@@ -3,7 +3,7 @@
  * the windows. The work itself is that of its parts.
  */
 import { randomUUID } from 'node:crypto';
-import { rename, rm, rmdir } from 'node:fs/promises';
+import { renameSync } from 'node:fs';
 import {
   type DigestChoice,
   digestChoiceOf,
@@ -14,7 +14,7 @@ import {
   IMPORT_APP_ID,
   type TranscriptionEngine,
 } from '../../../../domain/calls/call-record.ts';
-import type { CallSummary } from '../../../../domain/calls/call-summary.ts';
+import { type CallSummary, summaryOf } from '../../../../domain/calls/call-summary.ts';
 import { editSegment } from '../../../../domain/calls/edit-segment.ts';
 import type { HardwareVerdict } from '../../../../domain/calls/local-engine.ts';
 import type {
@@ -327,25 +327,24 @@ export class TranscriptionService {
     return this.#options.serve(this.#store.callDir(id), name ?? refuse('audio-expired'));
   }
 
-  /** Makes a call of a finished file, and takes the file away. */
+  /** Makes a call of a finished file, and takes the file away. Where that fails, the file stays. */
   async addImported(recording: ImportedRecording): Promise<CallSummary> {
     if (this.#isDisposed) refuse('application-closing');
     const id = randomUUID();
-    const folder = this.#store.createDir(id);
-    const audio = this.#store.audioFile(id);
+    const call = importedCall(id, recording, this.#store.state.engine, this.#now());
+    this.#store.createDir(id);
     try {
-      await rename(recording.wav, audio);
-      this.#store.put(importedCall(id, recording, this.#store.state.engine, this.#now()));
+      // A crash before the end finds a recording cut short, and the next start takes that up.
+      this.#store.put({ ...call, status: 'recording' }, false);
+      renameSync(recording.wav, this.#store.audioFile(id));
     } catch (error) {
-      // Whoever handed the file over still has it then.
-      await rename(audio, recording.wav)
-        .then(() => rmdir(folder))
-        .catch(() => rm(folder, { recursive: true, force: true }))
-        .catch(() => {});
+      this.#store.forget(id);
+      this.#store.deleteDirSync(id);
       throw error;
     }
+    this.#store.update(id, { status: 'queued' });
     this.#goOn();
-    return this.#store.summaries().find(call => call.id === id) ?? refuse('unknown-call');
+    return summaryOf(call);
   }
 
   catalogChanged(): void {
