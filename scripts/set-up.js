@@ -139,6 +139,7 @@ function neededPrograms(forTests) {
       { package: 'scrot', places: ['scrot'] },
       { package: 'x11-xkb-utils', places: ['setxkbmap'] },
       { package: 'sqlite3', places: ['sqlite3'] },
+      { package: 'opus-tools', places: ['opusinfo'] },
       // Gives the runs in a virtual machine their loopback.
       { package: 'iproute2', places: ['ip'] },
       // Compiles and runs what is written in C# for Windows.
