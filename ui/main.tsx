@@ -8,6 +8,8 @@ import {
   reportError,
   reportReactError,
 } from '../infrastructure/error-reports.ts';
+import { pickLocalFiles } from '../infrastructure/pick-local-files.ts';
+import { peerPortsFactory } from '../src/application/computers/peer-apps.ts';
 import { bootTranslator } from '../src/application/texts/translator.ts';
 import './tokens.css';
 import './base.css';
@@ -59,9 +61,10 @@ async function bootApp(root: Root): Promise<void> {
   if (!bridge.ports) return root.render(<BootFailure noBridge />);
   const app = await startDesktopApp(bridge);
   followModelLink(app.modelLink).catch(error => app.toasts.report(error));
+  const peerPorts = peerPortsFactory(app.ports.remoteControl, { pickLocalFiles });
   root.render(
     <StrictMode>
-      <AppProvider value={{ app }}>
+      <AppProvider value={{ app, peerPorts }}>
         <AppErrorBoundary>
           <AppRoot />
         </AppErrorBoundary>

@@ -1,6 +1,7 @@
 /** The road from the screens to the application that they show. */
 import { createContext, type ReactNode, useContext, useState } from 'react';
 import type { AppCore } from '../../src/application/app/app-core.ts';
+import type { PeerPortsFactory } from '../../src/application/computers/peer-apps.ts';
 import type { Capabilities } from '../../src/application/ports/capabilities.ts';
 import { type Selector, useStoreSelector } from './use-store-selector.ts';
 
@@ -8,6 +9,8 @@ export interface AppContextValue {
   readonly app: AppCore;
   /** The window's own application, inside the screens of another computer. */
   readonly home?: AppCore;
+  /** The way to the applications of other computers, where there is one. */
+  readonly peerPorts?: PeerPortsFactory | undefined;
 }
 
 const AppContext = createContext<AppContextValue | null>(null);
@@ -41,6 +44,10 @@ export function useApp(): AppCore {
 export function useHomeApp(): AppCore {
   const { home, app } = useAppContext();
   return home ?? app;
+}
+
+export function usePeerPorts(): PeerPortsFactory | undefined {
+  return useAppContext().peerPorts;
 }
 
 /** A selector that makes a new object each time draws the component at every change. */

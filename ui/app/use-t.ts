@@ -1,4 +1,7 @@
-/** The words of the screens, in the language of the settings. */
+/**
+ * The words of the screens, in the language that the user has chosen here: another computer may speak
+ * another one.
+ */
 import { useCallback, useMemo } from 'react';
 import {
   type PluralForm,
@@ -6,11 +9,11 @@ import {
   uiLanguage,
 } from '../../src/application/texts/language-forms.ts';
 import { makeTranslator, type Translator } from '../../src/application/texts/translator.ts';
-import { useCapabilities, useStore } from './app-context.tsx';
+import { useCapabilities, useHomeStore } from './app-context.tsx';
 
 /** The same function until the language changes: it may stand among the dependencies of a memo. */
 export function useT(): Translator {
-  const language = useStore(state => uiLanguage(state.settings.language));
+  const language = useHomeStore(state => uiLanguage(state.settings.language));
   const { clientPlatform, localPlace } = useCapabilities();
   return useMemo(
     () => makeTranslator(language, clientPlatform, localPlace),
@@ -19,6 +22,6 @@ export function useT(): Translator {
 }
 
 export function usePluralForm(): (count: number) => PluralForm {
-  const language = useStore(state => uiLanguage(state.settings.language));
+  const language = useHomeStore(state => uiLanguage(state.settings.language));
   return useCallback((count: number) => pluralForm(language, count), [language]);
 }

@@ -1,5 +1,6 @@
 import { lazy, useEffect } from 'react';
 import { useApp, useHomeApp, useStore } from '../app/app-context.tsx';
+import { PeerControl } from '../computers/control/peer-control.tsx';
 import { useHashRoute } from '../routes/hash-route.ts';
 import { Suspended } from '../routes/lazy-views.tsx';
 import { useDocumentAppearance } from './document-appearance.ts';
@@ -28,10 +29,14 @@ export function AppRoot() {
     );
   }
   return (
-    <div className="shell">
-      <WindowCommands enabled={signedIn} />
-      <ShellBody />
-    </div>
+    <PeerControl>
+      {peer => (
+        <div className="shell">
+          <WindowCommands enabled={signedIn || peer !== null} />
+          <ShellBody />
+        </div>
+      )}
+    </PeerControl>
   );
 }
 

@@ -2,7 +2,13 @@ import type { ReactNode } from 'react';
 import { folderName } from '../../src/application/projects/derive-projects.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
 import { projectKey } from '../../src/domain/projects/projects.ts';
-import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
+import {
+  useApp,
+  useCapabilities,
+  useHomeApp,
+  useHomeStore,
+  useStore,
+} from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
 import { classNames } from '../kit/class-names.ts';
@@ -40,9 +46,10 @@ export function TitleBar({ main, dark = false }: TitleBarProps) {
 
 function Navigation() {
   const app = useApp();
+  const home = useHomeApp();
   const t = useT();
   const { back, forward } = useStore(({ ui }) => ui.navigation);
-  const collapsed = useStore(({ settings }) => settings.sidebarCollapsed);
+  const collapsed = useHomeStore(({ settings }) => settings.sidebarCollapsed);
   return (
     <div className="titlebar-nav">
       <IconButton
@@ -66,7 +73,7 @@ function Navigation() {
         size="sm"
         label={t(collapsed ? 'chats.expand' : 'chats.collapse')}
         aria-pressed={!collapsed}
-        onClick={() => app.settings.patchSettings({ sidebarCollapsed: !collapsed })}
+        onClick={() => home.settings.patchSettings({ sidebarCollapsed: !collapsed })}
       />
     </div>
   );

@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom';
 import type { AppState } from '../../src/application/app/app-state.ts';
 import { TOAST_MS } from '../../src/application/app/toasts.ts';
 import { scrubText } from '../../src/shared/error-reports/scrub-text.ts';
-import { useApp, useStore } from '../app/app-context.tsx';
+import { useApp, useHomeApp, useHomeStore, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { CalloutHostContext, type CalloutNotice } from '../kit/callout.tsx';
 import { ToastView } from '../kit/toast-view.tsx';
@@ -17,8 +17,11 @@ const storeToast = ({ ui }: AppState) => ui.toast;
  */
 export function ToastHost({ children }: { readonly children: ReactNode }) {
   const app = useApp();
+  const home = useHomeApp();
   const t = useT();
-  const toast = useStore(storeToast);
+  const shownToast = useStore(storeToast);
+  const homeToast = useHomeStore(storeToast);
+  const toast = shownToast ?? homeToast;
   const text = useMemo(() => (toast ? toastText(t, toast) : ''), [t, toast]);
   const { notice, receive, hide, dismiss } = useNotice();
 
@@ -55,7 +58,7 @@ export function ToastHost({ children }: { readonly children: ReactNode }) {
                   key={toast.id}
                   kind={toast.kind}
                   text={text}
-                  onClose={() => app.patchUi({ toast: null })}
+                  onClose={() => (shownToast ? app : home).patchUi({ toast: null })}
                 />
               )
             )}

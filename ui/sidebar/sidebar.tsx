@@ -1,6 +1,6 @@
 /** The left column of the window: what leads to the pages, projects, chats and the account. */
 import { AccountMenu } from '../account/account-menu.tsx';
-import { useApp, useStore } from '../app/app-context.tsx';
+import { useApp, useHomeStore, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { ProjectEditorDialog } from '../projects/project-editor-dialog.tsx';
 import { UpdateCard } from '../updates/update-card.tsx';
@@ -17,7 +17,7 @@ import './sidebar.css';
 
 export function Sidebar() {
   const app = useApp();
-  const collapsed = useStore(state => state.settings.sidebarCollapsed);
+  const collapsed = useHomeStore(state => state.settings.sidebarCollapsed);
   const isCreatingProject = useStore(state => state.ui.projectEditorOpen);
   return (
     <>

@@ -2,7 +2,7 @@
  * The application of one computer as a window shows it: its state, and the controllers that change
  * it. A new feature brings its controller as one more member here, built over the same `deps`.
  */
-
+import { parsePeerProjectPath } from '../../domain/computers/peers.ts';
 import type { WindowApi } from '../../shared/ports-api.ts';
 import type { WebTabsApi } from '../../shared/web-tabs.ts';
 import { AuthController, type WebSession } from '../account/auth-controller.ts';
@@ -15,6 +15,7 @@ import { DraftStore } from '../chats/draft-store.ts';
 import { TurnGitChanges } from '../chats/turn-git-changes.ts';
 import { ComposerActions } from '../composer/composer-actions.ts';
 import { QueueController } from '../composer/queue-controller.ts';
+import { openPeerChat } from '../computers/open-peer-chat.ts';
 import { PeerSources } from '../computers/peer-sources.ts';
 import { PeersController } from '../computers/peers-controller.ts';
 import { ConnectorsController } from '../connectors/connectors-controller.ts';
@@ -66,6 +67,8 @@ export interface AppCoreOptions {
   readonly webTabs?: WebTabsApi | undefined;
   /** How a page in a browser signs in and out at its host. */
   readonly webSession?: WebSession;
+  /** The window's own application, when this one is of another computer that is driven from it. */
+  readonly home?: AppCore;
 }
 
 export class AppCore {
@@ -114,6 +117,7 @@ export class AppCore {
   readonly search: SearchController;
   readonly scheduled: ScheduledController;
   readonly navigation: NavigationHistory;
+  readonly #home: AppCore | undefined;
   readonly #events: PortEventRouter;
   #disposed = false;
 
@@ -123,6 +127,7 @@ export class AppCore {
     this.shell = shell;
     this.capabilities = options.capabilities;
     this.version = options.version;
+    this.#home = options.home;
     this.window = createWindowApi(options.capabilities, options.window);
     this.webTabs = options.webTabs ?? NO_WEB_TABS;
     this.store = new AppStore(options.initialState ?? INITIAL_APP_STATE);
@@ -187,6 +192,7 @@ export class AppCore {
       chatSettings: this.chatSettings,
       updates: this.updates,
       workspace: this.workspace,
+      peers: this.peers,
     });
     this.navigation = new NavigationHistory(this.store, entry => this.#goTo(entry));
     this.navigation.start();
@@ -228,9 +234,19 @@ export class AppCore {
     return openExternalUrl(this, url);
   }
 
-  /** Shows a page, and on it the thing of that id. */
+  /**
+   * Shows a page, and on it the thing of that id. These pages are of all computers together: the
+   * window's own application has them, and another one that is shown gives way.
+   */
   showView(view: AppView, destination: string | null = null): void {
+    if (this.#home) return this.#home.showView(view, destination);
     this.patchUi({ view, projectPath: null, destination });
+    this.#leavePeer();
+  }
+
+  /** A chat of another computer. One on a server that is known here opens as a chat of this one. */
+  openPeerChat(deviceId: string, chatId: string): Promise<void> {
+    return openPeerChat(this, deviceId, chatId);
   }
 
   /** The page has brought it into view. By then the user may have asked for another. */
@@ -239,7 +255,10 @@ export class AppCore {
   }
 
   openSearch(): void {
+    if (this.#home) return this.#home.openSearch();
+    this.#leavePeer();
     this.patchUi({ searchOpen: true, settingsOpen: false });
+    this.peers.prefetch(true);
   }
 
   closeSearch(): void {
@@ -304,11 +323,18 @@ export class AppCore {
 
   /** Shows a place again, for back and forward. */
   #goTo({ view, projectPath, chatId, peer }: NavigationEntry): void {
+    if (peer) return this.peers.openChat(peer.deviceId, peer.chatId);
+    const deviceId = parsePeerProjectPath(projectPath ?? '')?.deviceId ?? null;
+    if (deviceId !== this.store.get().peers.selected) this.peers.select(deviceId);
     this.store.patch(({ ui, peers, activeChatId }) => ({
       activeChatId: view === 'task' ? chatId : activeChatId,
-      peers: { ...peers, active: peer },
+      peers: { ...peers, active: null },
       ui: { ...ui, view, projectPath, destination: null },
     }));
     if (view === 'task') this.chats.selectChat(chatId);
+  }
+
+  #leavePeer(): void {
+    if (this.store.get().peers.selected !== null) this.peers.select(null);
   }
 }

@@ -6,8 +6,10 @@
 import type { AuthState } from '../../domain/account/auth-state.ts';
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
+import { parsePeerChatKey } from '../../domain/computers/peers.ts';
 import type { ScheduledEvent, ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
 import type { ChatsController } from '../chats/chats-controller.ts';
+import type { PeersController } from '../computers/peers-controller.ts';
 import type { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
 import type { UpdatesController } from '../updates/updates-controller.ts';
 import { newShowParts } from '../workspace/new-show-parts.ts';
@@ -30,6 +32,7 @@ export interface RouterDeps extends ControllerDeps {
   readonly chatSettings: ChatSettingsController;
   readonly updates: UpdatesController;
   readonly workspace: WorkspaceController;
+  readonly peers: PeersController;
 }
 
 export class PortEventRouter {
@@ -153,9 +156,14 @@ export class PortEventRouter {
     if (chatId === activeChatId && ui.view === 'task') workspace.openArtifact(url);
   }
 
-  #onNotificationClicked(chatId: string): void {
-    this.#core.patchUi({ settingsOpen: false });
-    this.#core.selectChat(chatId);
+  /** It may be of a chat on another computer, or of one here while another computer is shown. */
+  #onNotificationClicked(chatKey: string): void {
+    const { patchUi, peers, selectChat, store } = this.#core;
+    patchUi({ settingsOpen: false });
+    const peer = parsePeerChatKey(chatKey);
+    if (peer) return peers.openChat(peer.deviceId, peer.chatId);
+    if (store.get().peers.selected !== null) peers.select(null);
+    selectChat(chatKey);
   }
 
   /** By an agent, who wants the user to see it, but not to be taken from another page. */

@@ -26,7 +26,13 @@ export class FileActions {
   /** Empty when the user picks nothing. */
   pickFiles(imagesOnly = false): Promise<Attachments> {
     const { ports, toasts } = this.#deps;
-    const { pickFilesBatch } = ports.files;
+    const { pickLocalFiles, pickFilesBatch } = ports.files;
+    if (pickLocalFiles) {
+      return this.#once<Attachments>('pick files', [], async () => {
+        const files = await pickLocalFiles(imagesOnly);
+        return files.length === 0 ? [] : this.attachFiles(files);
+      });
+    }
     return this.#once<Attachments>('pick files', [], () =>
       pickFilesBatch
         ? this.#attached(pickFilesBatch(imagesOnly))

@@ -6,7 +6,6 @@ import {
   formatPricePerMillion,
   quotaResetDate,
 } from '../../../src/application/texts/formats.ts';
-import { uiLanguage } from '../../../src/application/texts/language-forms.ts';
 import type { RouterModel } from '../../../src/domain/account/router-records.ts';
 import { paidCounterpart } from '../../../src/domain/models/model-choice.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
@@ -77,7 +76,7 @@ export function FreeQuotaError({ chatId, modelId, resetsAt }: FreeQuotaErrorProp
 
 function useExplanation(twin: RouterModel | null, resetsAt: string | null | undefined): string {
   const t = useT();
-  const language = useStore(state => uiLanguage(state.settings.language));
+  const { language } = t;
   const quotaResetsAt = useStore(state => state.balance?.freeQuota?.resetsAt);
   const date = quotaResetDate(resetsAt || quotaResetsAt || '', language);
   const wayOn = twin

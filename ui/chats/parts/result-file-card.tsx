@@ -1,10 +1,8 @@
 /** A file that the agent made, changed or handed over. */
 import { formatBytes } from '../../../src/application/texts/formats.ts';
-import { uiLanguage } from '../../../src/application/texts/language-forms.ts';
 import type { FilePart } from '../../../src/domain/chats/message-parts.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { previewKind } from '../../../src/domain/files/preview-kind.ts';
-import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { FileIcon } from '../../files/file-icon.tsx';
 import { classNames } from '../../kit/class-names.ts';
@@ -70,7 +68,7 @@ interface FileFactsProps {
 
 function FileFacts({ part, shown }: FileFactsProps) {
   const t = useT();
-  const language = useStore(state => uiLanguage(state.settings.language));
+  const { language } = t;
   const place = [
     shown?.inWorkFolder && t('workspace.workFolder'),
     shown?.path !== lastSegment(part.path) && shown?.path,

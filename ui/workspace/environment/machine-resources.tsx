@@ -1,7 +1,5 @@
 import { formatBytes } from '../../../src/application/texts/formats.ts';
-import { uiLanguage } from '../../../src/application/texts/language-forms.ts';
 import type { SandboxState } from '../../../src/domain/sandbox/sandbox-state.ts';
-import { useStore } from '../../app/app-context.tsx';
 import { usePluralForm, useT } from '../../app/use-t.ts';
 import { Facts, Note } from './environment-part.tsx';
 
@@ -12,7 +10,7 @@ const UNKNOWN = '—';
 export function MachineResources({ sandbox }: { readonly sandbox: SandboxState }) {
   const t = useT();
   const pluralForm = usePluralForm();
-  const language = useStore(state => uiLanguage(state.settings.language));
+  const { language } = t;
   const ready = sandbox.kind === 'ready' ? sandbox : null;
   const cores = ready?.cores;
   const size = (megabytes: number | undefined) =>
