@@ -4,10 +4,14 @@ import {
   serverHostLabel,
   serverKind,
 } from '../../src/application/servers/server-names.ts';
+import { platformIcon } from '../../src/application/texts/names.ts';
 import type { Translator } from '../../src/application/texts/translator.ts';
+import { isDeviceReachable } from '../../src/domain/computers/peers.ts';
+import type { RemoteDevice } from '../../src/domain/computers/remote-control.ts';
 import type { RemoteConnectionInfo } from '../../src/domain/servers/remote-connections.ts';
 import type { ExecutionTarget } from '../../src/domain/tasks/task-settings.ts';
 import { useT } from '../app/use-t.ts';
+import { PresenceBadge } from '../computers/presence-badge.tsx';
 import { classNames } from '../kit/class-names.ts';
 import { Icon } from '../kit/icon.tsx';
 import { IconLabel } from '../kit/icon-label.tsx';
@@ -18,6 +22,8 @@ interface PlaceBadgeProps {
   readonly target?: ExecutionTarget | undefined;
   /** The server on which a project lives. */
   readonly home?: { readonly connectionId: string } | undefined;
+  /** Another computer. */
+  readonly computer?: Pick<RemoteDevice, 'name' | 'platform' | 'presence'> | undefined;
   readonly connections: readonly RemoteConnectionInfo[];
   /** The icon alone. */
   readonly compact?: boolean;
@@ -30,12 +36,28 @@ interface PlaceBadgeProps {
 export function PlaceBadge({
   target,
   home,
+  computer,
   connections,
   compact = false,
   showLocal = false,
   fullName = false,
 }: PlaceBadgeProps) {
   const t = useT();
+  if (computer) {
+    const isAway = !isDeviceReachable(computer);
+    const where = t('peers.onComputer', { name: computer.name });
+    return (
+      <>
+        <Place
+          icon={platformIcon(computer.platform)}
+          label={isAway ? `${where} · ${t('project.home.offline')}` : where}
+          compact={compact}
+          offline={isAway}
+        />
+        <PresenceBadge presence={computer.presence} size={compact ? 12 : 14} />
+      </>
+    );
+  }
   const remote = target?.kind === 'remote' ? target : home;
   if (!remote) {
     return showLocal && <Place icon="monitor" label={t('project.home.local')} compact={compact} />;
@@ -65,6 +87,35 @@ function serverLabel(
   if (!fullName) return t('project.home.onServer', { name: serverDisplayName(t, connection) });
   if (serverKind(connection) === 'cloud') return t('remote.cloud.badge');
   return t('remote.serverNamed', { address: serverHostLabel(connection) });
+}
+
+interface CompactPlaceBadgeProps {
+  readonly computer?: Pick<RemoteDevice, 'name' | 'platform' | 'presence'> | undefined;
+  /** The name of a server, which may be one that only the other computer knows. */
+  readonly server?: string | null | undefined;
+  readonly serverIcon?: 'cloud' | 'server';
+}
+
+/** For what this computer knows by another one's word; without either it is here. */
+export function CompactPlaceBadge({
+  computer,
+  server,
+  serverIcon = 'server',
+}: CompactPlaceBadgeProps) {
+  const t = useT();
+  const parts = [
+    server && t('project.home.onServer', { name: server }),
+    computer && t('peers.onComputer', { name: computer.name }),
+  ].filter(Boolean);
+  const computerIcon = computer ? platformIcon(computer.platform) : 'monitor';
+  return (
+    <Place
+      compact
+      icon={server ? serverIcon : computerIcon}
+      label={parts.join(' · ') || t('project.home.local')}
+      offline={computer !== undefined && !isDeviceReachable(computer)}
+    />
+  );
 }
 
 interface PlaceProps {

@@ -6,7 +6,8 @@ import { type ComponentType, lazy } from 'react';
 import type { AppView } from '../../src/application/app/ui-state.ts';
 import { pendingDecisions } from '../../src/application/decisions/inbox-order.ts';
 import type { TextKey } from '../../src/application/texts/translator.ts';
-import { useStore } from '../app/app-context.tsx';
+import { useHomeStore } from '../app/app-context.tsx';
+import { usePeerViews } from '../computers/use-peer-views.ts';
 import type { IconName } from '../kit/icon-paths.ts';
 
 export interface View {
@@ -42,9 +43,11 @@ export const VIEWS: { readonly [Name in AppView]?: View } = {
 };
 
 function useEnabledTasks(): number {
-  return useStore(state => state.scheduledTasks.filter(({ enabled }) => enabled).length);
+  return useHomeStore(state => state.scheduledTasks.filter(({ enabled }) => enabled).length);
 }
 
+/** Of all computers: the page shows them together. */
 function usePendingDecisions(): number {
-  return useStore(state => pendingDecisions(state).length);
+  const own = useHomeStore(state => pendingDecisions(state).length);
+  return usePeerViews().reduce((sum, { decisions }) => sum + decisions.length, own);
 }

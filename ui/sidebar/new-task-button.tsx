@@ -4,16 +4,22 @@ import { Icon } from '../kit/icon.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
 import { SidebarRow } from './sidebar-row.tsx';
 
-/** A row, or only its icon. */
-export function NewTaskButton({ compact = false }: { readonly compact?: boolean }) {
+interface NewTaskButtonProps {
+  /** Only the icon. */
+  readonly compact?: boolean;
+  readonly title?: string;
+  readonly onClick?: () => void;
+}
+
+export function NewTaskButton({ compact = false, title, onClick }: NewTaskButtonProps) {
   const t = useT();
   const { chats } = useApp();
   const active = useStore(({ ui, activeChatId }) => ui.view === 'task' && activeChatId === null);
   const label = t('chats.new');
   const shared = {
     active,
-    title: `${label} (${t('shortcuts.newTask')})`,
-    onClick: () => chats.newChat(),
+    title: title ?? `${label} (${t('shortcuts.newTask')})`,
+    onClick: onClick ?? (() => chats.newChat()),
   };
   if (compact) return <IconButton icon="plus" label={label} {...shared} />;
   return (

@@ -10,34 +10,38 @@ import { StatusIcon } from '../kit/status-marks.tsx';
 import { SidebarRow } from './sidebar-row.tsx';
 
 interface SidebarChatRowProps {
-  readonly buttonRef: Ref<HTMLButtonElement>;
+  readonly buttonRef?: Ref<HTMLButtonElement>;
   readonly title: string;
   /** The second line of the tooltip. */
-  readonly folder: string | null;
+  readonly folder?: string | null;
   readonly active: boolean;
-  readonly pinned: boolean;
-  readonly queued: number;
+  readonly pinned?: boolean;
+  readonly queued?: number;
   readonly status: ChatStatus;
+  /** How many decisions a chat of another computer waits for. */
+  readonly waiting?: number;
   /** Where the chat runs. */
   readonly place: ReactNode;
-  readonly depth: number;
-  readonly forks: { readonly count: number; readonly open: boolean; onToggle(): void } | null;
+  readonly depth?: number;
+  readonly forks?: { readonly count: number; readonly open: boolean; onToggle(): void } | null;
   readonly onSelect: () => void;
-  readonly onMenu: (event: MouseEvent<HTMLElement>, atPointer: boolean) => void;
-  readonly onKeyDown: (event: KeyboardEvent) => void;
+  /** Absent: nothing else can be done with the chat here. */
+  readonly onMenu?: (event: MouseEvent<HTMLElement>, atPointer: boolean) => void;
+  readonly onKeyDown?: (event: KeyboardEvent) => void;
 }
 
 export function SidebarChatRow({
   buttonRef,
   title,
-  folder,
+  folder = null,
   active,
-  pinned,
-  queued,
+  pinned = false,
+  queued = 0,
   status,
+  waiting = 0,
   place,
-  depth,
-  forks,
+  depth = 0,
+  forks = null,
   onSelect,
   onMenu,
   onKeyDown,
@@ -51,16 +55,18 @@ export function SidebarChatRow({
       active={active}
       depth={depth}
       onClick={onSelect}
-      onContextMenu={event => onMenu(event, true)}
+      onContextMenu={event => onMenu?.(event, true)}
       onKeyDown={onKeyDown}
       actions={
-        <IconButton
-          icon="more"
-          size="xs"
-          label={t('common.more')}
-          aria-haspopup="menu"
-          onClick={event => onMenu(event, false)}
-        />
+        onMenu && (
+          <IconButton
+            icon="more"
+            size="xs"
+            label={t('common.more')}
+            aria-haspopup="menu"
+            onClick={event => onMenu(event, false)}
+          />
+        )
       }
       toggle={
         forks && (
@@ -85,14 +91,21 @@ export function SidebarChatRow({
           {queued}
         </span>
       )}
-      <StatusMark status={status} />
+      <StatusMark status={status} waiting={waiting} />
     </SidebarRow>
   );
 }
 
 /** A chat that has come to its end needs nobody's eye. */
-function StatusMark({ status }: { readonly status: ChatStatus }) {
+function StatusMark({
+  status,
+  waiting,
+}: Required<Pick<SidebarChatRowProps, 'status' | 'waiting'>>) {
   const t = useT();
+  if (waiting > 0) {
+    const waitingLabel = t('peers.waitingCount', { count: waiting });
+    return <StatusIcon icon="hand" tone="warn" size={14} label={waitingLabel} />;
+  }
   const label = t(`chats.status.${status}`);
   if (status === 'running') {
     return <StatusIcon icon="spinner" tone="info" size={14} label={label} />;

@@ -2,6 +2,8 @@
 import { AccountMenu } from '../account/account-menu.tsx';
 import { useApp, useHomeStore, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { ComputerSwitcher } from '../computers/sidebar/computer-switcher.tsx';
+import { PeerSidebar } from '../computers/sidebar/peer-sidebar.tsx';
 import { ProjectEditorDialog } from '../projects/project-editor-dialog.tsx';
 import { UpdateCard } from '../updates/update-card.tsx';
 import { ListedChats } from './listed-chats.tsx';
@@ -30,30 +32,39 @@ export function Sidebar() {
 }
 
 function ExpandedSidebar() {
+  const peer = useStore(({ peers }) => (peers.state.status === 'active' ? peers.selected : null));
   return (
     <SidebarResizer>
-      <ListedChats>
-        <RowMenus>
-          {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the rows in it */}
-          <div
-            className="sidebar-rows"
-            onKeyDown={event => sidebarArrowKey(event, event.currentTarget)}
-          >
-            <div className="sidebar-pages">
-              <NewTaskButton />
-              <SearchButton />
-              <ViewRows />
-            </div>
-            <div className="sidebar-scroll">
-              <ProjectsGroup />
-              <RecentChatsGroup />
-            </div>
-          </div>
-        </RowMenus>
-      </ListedChats>
+      <ComputerSwitcher />
+      {peer === null ? <OwnRows /> : <PeerSidebar key={peer} deviceId={peer} />}
       <UpdateCard />
       <AccountMenu />
     </SidebarResizer>
+  );
+}
+
+/** Of the computer whose screens are shown. */
+function OwnRows() {
+  return (
+    <ListedChats>
+      <RowMenus>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the rows in it */}
+        <div
+          className="sidebar-rows"
+          onKeyDown={event => sidebarArrowKey(event, event.currentTarget)}
+        >
+          <div className="sidebar-pages">
+            <NewTaskButton />
+            <SearchButton />
+            <ViewRows />
+          </div>
+          <div className="sidebar-scroll">
+            <ProjectsGroup />
+            <RecentChatsGroup />
+          </div>
+        </div>
+      </RowMenus>
+    </ListedChats>
   );
 }
 

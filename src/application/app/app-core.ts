@@ -239,14 +239,18 @@ export class AppCore {
    * window's own application has them, and another one that is shown gives way.
    */
   showView(view: AppView, destination: string | null = null): void {
-    if (this.#home) return this.#home.showView(view, destination);
+    if (this.#home) {
+      this.#home.showView(view, destination);
+      return;
+    }
     this.patchUi({ view, projectPath: null, destination });
     this.#leavePeer();
   }
 
   /** A chat of another computer. One on a server that is known here opens as a chat of this one. */
   openPeerChat(deviceId: string, chatId: string): Promise<void> {
-    return openPeerChat(this, deviceId, chatId);
+    const { peers, chats } = this;
+    return openPeerChat({ ...this.#controllerDeps(), peers, chats }, deviceId, chatId);
   }
 
   /** The page has brought it into view. By then the user may have asked for another. */
@@ -255,7 +259,10 @@ export class AppCore {
   }
 
   openSearch(): void {
-    if (this.#home) return this.#home.openSearch();
+    if (this.#home) {
+      this.#home.openSearch();
+      return;
+    }
     this.#leavePeer();
     this.patchUi({ searchOpen: true, settingsOpen: false });
     this.peers.prefetch(true);
@@ -323,7 +330,10 @@ export class AppCore {
 
   /** Shows a place again, for back and forward. */
   #goTo({ view, projectPath, chatId, peer }: NavigationEntry): void {
-    if (peer) return this.peers.openChat(peer.deviceId, peer.chatId);
+    if (peer) {
+      this.peers.openChat(peer.deviceId, peer.chatId);
+      return;
+    }
     const deviceId = parsePeerProjectPath(projectPath ?? '')?.deviceId ?? null;
     if (deviceId !== this.store.get().peers.selected) this.peers.select(deviceId);
     this.store.patch(({ ui, peers, activeChatId }) => ({

@@ -161,7 +161,10 @@ export class PortEventRouter {
     const { patchUi, peers, selectChat, store } = this.#core;
     patchUi({ settingsOpen: false });
     const peer = parsePeerChatKey(chatKey);
-    if (peer) return peers.openChat(peer.deviceId, peer.chatId);
+    if (peer) {
+      peers.openChat(peer.deviceId, peer.chatId);
+      return;
+    }
     if (store.get().peers.selected !== null) peers.select(null);
     selectChat(chatKey);
   }
