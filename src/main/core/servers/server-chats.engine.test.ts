@@ -49,6 +49,13 @@ test('a task runs on a server that is connected directly, and is steered from he
   await call('agent.send', id, 'And another', []);
   await expect.poll(() => partsOf(feedOf(id)).at(-1), PATIENCE).toMatchObject(GROWING);
   expect(chatOf(id)?.status).toBe('running');
+  const requestId = `chat_req_${'0b'.repeat(16)}`;
+  const waiting = await call<ChatRecord>('agent.startChat', settings, 'After it', [], requestId);
+  expect(waiting.status).toBe('running');
+  await call('agent.stop', waiting.id);
+  expect(chatOf(waiting.id)?.status).toBe('stopped');
+  expect(feedOf(waiting.id)).toMatchObject([{ role: 'user', text: 'After it' }]);
+  await call('agent.remove', waiting.id);
   await call('agent.stop', id);
   expect(chatOf(id)?.status).toBe('stopped');
   await call('agent.remove', id);

@@ -53,6 +53,9 @@ const promptPartSchema = z
   .readonly();
 export type ServerPromptPart = z.infer<typeof promptPartSchema>;
 
+/** Why a message was never sent that its user stopped. */
+export const STOPPED_BEFORE = 'stopped-before-sending';
+
 /** A message that waits until its project is free on the server. */
 export const waitingPromptSchema = z
   .strictObject({

@@ -15,7 +15,7 @@ import {
   remoteChatStatus,
   type ServerSessionState,
 } from '../chat-status.ts';
-import type { Delivery, WaitingPrompt } from '../journal-records.ts';
+import { type Delivery, STOPPED_BEFORE, type WaitingPrompt } from '../journal-records.ts';
 
 export interface SessionSigns {
   readonly rows: readonly HistoryRow[];
@@ -110,6 +110,7 @@ export function judgeSession(signs: SessionSigns): SessionVerdict {
 }
 
 function promptState({ prompt, queued }: SessionSigns): ProjectPromptState {
+  if (prompt?.failed === STOPPED_BEFORE) return 'none';
   if (prompt) return prompt.failed === undefined ? 'queued' : 'refused';
   return queued ? 'queued' : 'none';
 }

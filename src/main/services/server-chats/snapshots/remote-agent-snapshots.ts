@@ -20,7 +20,7 @@ import {
 import type { ServerChatContext } from '../agent-authority.ts';
 import { type ServerSession, sessionSchema } from '../agent-protocol.ts';
 import type { IdleReplyMark } from '../chat-status.ts';
-import type { RemoteBinding } from '../journal-records.ts';
+import { type RemoteBinding, STOPPED_BEFORE } from '../journal-records.ts';
 import { LiveChats } from '../live/live-chats.ts';
 import { ServerEvents } from '../live/server-events.ts';
 import { SubagentSessions, type SubagentSpend } from '../sub-agents/subagent-sessions.ts';
@@ -258,7 +258,7 @@ export class RemoteAgentSnapshots {
     const prompt = this.#services.state.waitingPrompts.get(chatId);
     const added: MessageRecord[] = [];
     if (prompt) added.push(waitingUserMessage(prompt));
-    if (prompt?.failed !== undefined) {
+    if (prompt?.failed !== undefined && prompt.failed !== STOPPED_BEFORE) {
       const { messageId, createdAt, failed: error } = prompt;
       added.push(missingReply({ kind: 'refused', messageId, createdAt, modelId, error }));
     }
