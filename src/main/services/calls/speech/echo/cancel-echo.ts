@@ -26,6 +26,13 @@ export interface CancelOptions {
   readonly onProgress?: ((done: number) => void) | undefined;
 }
 
+interface FoundEcho {
+  /** Samples by which the other side has to wait for its echo. */
+  readonly delay: number;
+  /** Where the windows begin in which it is the loudest. */
+  readonly loudest: readonly number[];
+}
+
 /** Gives the call as it is where no echo can be found. `scratch` is a file that may be written. */
 export async function cancelEcho(
   audio: CallAudio,
@@ -33,18 +40,19 @@ export async function cancelEcho(
   { signal, onProgress }: CancelOptions = {},
 ): Promise<CleanedCall> {
   const unchanged: CleanedCall = { audio, release() {} };
-  const starts = await loudestWindows(audio, signal);
-  const delay = estimateDelay(
-    starts.map(start => ({
+  const loudest = await loudestWindows(audio, signal);
+  const found = estimateDelay(
+    loudest.map(start => ({
       reference: audio.samples('them', start, start + WINDOW),
       microphone: audio.samples('me', start, start + WINDOW + MAX_DELAY_SECONDS * SAMPLE_RATE),
     })),
   );
-  if (delay === null) return unchanged;
+  if (found === null) return unchanged;
   signal?.throwIfAborted();
   const track = new CleanedTrack(scratch, audio.frames);
   try {
-    await clean(audio, Math.max(0, delay - HEADROOM), track, { signal, onProgress });
+    const delay = Math.max(0, found - HEADROOM);
+    await clean(audio, { delay, loudest }, track, { signal, onProgress });
   } catch (error) {
     track.dispose();
     throw error;
@@ -74,22 +82,16 @@ async function loudestWindows(audio: CallAudio, signal?: AbortSignal): Promise<n
 
 async function clean(
   audio: CallAudio,
-  delay: number,
+  { delay, loudest }: FoundEcho,
   track: CleanedTrack,
   { signal, onProgress }: CancelOptions,
 ): Promise<void> {
   const canceller = new EchoCanceller();
-  // What comes out belongs to the block before, so the very first has nothing.
-  let isFirst = true;
-  const take = (output: Float32Array) => {
-    if (!isFirst) track.append(toPcm(output));
-    isFirst = false;
-  };
-  for (let chunk = 0; chunk < audio.frames; chunk += CHUNK) {
-    const microphone = audio.samples('me', chunk, chunk + CHUNK);
+  const pass = async (from: number, to: number, take: (output: Float32Array) => void) => {
+    const microphone = audio.samples('me', from, to);
     const reference = new Float32Array(microphone.length);
-    const played = audio.samples('them', chunk - delay, chunk - delay + microphone.length);
-    reference.set(played, Math.max(0, delay - chunk));
+    const played = audio.samples('them', from - delay, from - delay + microphone.length);
+    reference.set(played, Math.max(0, delay - from));
     for (let at = 0; at < microphone.length; at += AEC_BLOCK) {
       if ((at / AEC_BLOCK) % BLOCKS_PER_TURN === 0) {
         await yieldToEvents();
@@ -98,7 +100,18 @@ async function clean(
       const end = at + AEC_BLOCK;
       take(canceller.process(microphone.subarray(at, end), reference.subarray(at, end)));
     }
-    onProgress?.(Math.min(1, (chunk + CHUNK) / audio.frames));
+  };
+  // The call is known as a whole, so its first words needn't be the ones to learn from.
+  for (const start of loudest) await pass(start, start + WINDOW, () => {});
+  // What comes out belongs to the block before, so the very first has nothing of the call.
+  let isFirst = true;
+  const take = (output: Float32Array) => {
+    if (!isFirst) track.append(toPcm(output));
+    isFirst = false;
+  };
+  for (let from = 0; from < audio.frames; from += CHUNK) {
+    await pass(from, from + CHUNK, take);
+    onProgress?.(Math.min(1, (from + CHUNK) / audio.frames));
   }
   take(canceller.process(new Float32Array(AEC_BLOCK), new Float32Array(AEC_BLOCK)));
 }

@@ -1,0 +1,76 @@
+/** A whole set of small speech models, with the detector that people really use. */
+import { createHash } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import { MANIFEST_FILE } from '../../../src/main/services/calls/speech/models/installed-models.ts';
+import {
+  type ModelsManifest,
+  manifestDigest,
+  modelPath,
+} from '../../../src/main/services/calls/speech/models/models-manifest.ts';
+import { MODEL_FILES } from '../../../src/main/services/calls/speech/models/speech-models.ts';
+import { VERIFIED_MARK } from '../../../src/main/services/calls/speech/models/sync-models.ts';
+import {
+  embeddingModel,
+  languageModel,
+  recognizerModel,
+  segmentationModel,
+} from './small-models.ts';
+
+/** What the recognisers always understand. */
+export const HEARD_RUSSIAN = 'Привет, как дела?';
+export const HEARD_OTHERWISE = 'Hello there, friend.';
+
+export type ModelSet = ReadonlyMap<string, Uint8Array | string>;
+
+/** Each file under its role. */
+export function smallModels(): ModelSet {
+  const language = languageModel();
+  const packages = createRequire(import.meta.url);
+  const detector = join(dirname(packages.resolve('@ricky0123/vad-web')), 'silero_vad_legacy.onnx');
+  return new Map<string, Uint8Array | string>([
+    ['vad', readFileSync(detector)],
+    ['segmentation', segmentationModel()],
+    ['embedding', embeddingModel()],
+    ['languageEncoder', language.encoder],
+    ['languageDecoder', language.decoder],
+    ['languageTokens', 'unused'],
+    ...recognizer('gigaam', ['▁При', 'вет', ',', '▁как', '▁дела', '?']),
+    ...recognizer('parakeet', ['▁Hello', '▁there', ',', '▁fr', 'iend', '.']),
+  ]);
+}
+
+export function manifestOf(models: ModelSet, site = 'https://models.test'): ModelsManifest {
+  return {
+    version: 1,
+    files: MODEL_FILES.map(({ role, path }) => {
+      const bytes = Buffer.from(models.get(role) ?? '');
+      const sha256 = createHash('sha256').update(bytes).digest('hex');
+      return { role, path, url: `${site}/${path}`, size: bytes.length, sha256 };
+    }),
+  };
+}
+
+/** Puts the set into the folder as a finished download leaves it. */
+export function installSmallModels(root: string, models = smallModels()): ModelsManifest {
+  const manifest = manifestOf(models);
+  for (const entry of manifest.files) {
+    const file = modelPath(root, entry);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, models.get(entry.role) ?? '');
+  }
+  writeFileSync(join(root, MANIFEST_FILE), JSON.stringify(manifest));
+  writeFileSync(join(root, VERIFIED_MARK), `${manifestDigest(manifest)}\n`);
+  return manifest;
+}
+
+function recognizer(name: 'gigaam' | 'parakeet', tokens: readonly string[]) {
+  const { encoder, decoder, joiner, tokens: list } = recognizerModel(tokens, name);
+  return [
+    [`${name}Encoder`, encoder],
+    [`${name}Decoder`, decoder],
+    [`${name}Joiner`, joiner],
+    [`${name}Tokens`, list],
+  ] as const;
+}
