@@ -91,6 +91,16 @@ export function toFloats(pcm: Int16Array): Float32Array {
   return samples;
 }
 
+/** What is louder than 16 bits can tell is as loud as they can. */
+export function toPcm(samples: Float32Array): Int16Array {
+  const pcm = new Int16Array(samples.length);
+  for (let at = 0; at < pcm.length; at++) {
+    const value = Math.round((samples[at] ?? 0) * FULL_SCALE);
+    pcm[at] = Math.min(FULL_SCALE - 1, Math.max(-FULL_SCALE, value));
+  }
+  return pcm;
+}
+
 /** Null for a file without 16-bit sound. */
 export function readWavInfo(file: string): WavInfo | null {
   const fd = openSync(file, 'r');

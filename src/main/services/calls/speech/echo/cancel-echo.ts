@@ -1,6 +1,6 @@
 /** Cleans the microphone of a recorded call of the other side, where it was heard over loudspeakers. */
 import { setImmediate as yieldToEvents } from 'node:timers/promises';
-import { type CallAudio, toFloats } from '../../audio/call-audio.ts';
+import { type CallAudio, toFloats, toPcm } from '../../audio/call-audio.ts';
 import { SAMPLE_RATE } from '../../audio/call-wav.ts';
 import { CleanedTrack } from './cleaned-track.ts';
 import { AEC_BLOCK, EchoCanceller } from './echo-canceller.ts';
@@ -124,13 +124,4 @@ function withMicrophone(audio: CallAudio, track: CleanedTrack): CallAudio {
     samples: (channel, from, to) =>
       channel === 'me' ? toFloats(track.read(from, to)) : audio.samples(channel, from, to),
   };
-}
-
-function toPcm(samples: Float32Array): Int16Array {
-  const pcm = new Int16Array(samples.length);
-  for (let at = 0; at < pcm.length; at++) {
-    const value = Math.round((samples[at] ?? 0) * 32_768);
-    pcm[at] = Math.min(32_767, Math.max(-32_768, value));
-  }
-  return pcm;
 }

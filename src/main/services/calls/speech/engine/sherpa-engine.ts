@@ -13,6 +13,7 @@ import {
   type VadConfig,
 } from './sherpa-library.ts';
 import type { Recognized, RecognizerName, SpeechEngine, Stretch, Turn } from './speech-engine.ts';
+import { Windows } from './windows.ts';
 
 /** The detector takes no other amount of sound. */
 export const VAD_WINDOW = 512;
@@ -63,7 +64,7 @@ export class SherpaEngine implements SpeechEngine {
         }
       }
     };
-    const windows = new Windows(window => {
+    const windows = new Windows(VAD_WINDOW, window => {
       vad.acceptWaveform(window);
       drain();
     });
@@ -172,36 +173,4 @@ export function sileroConfig(
     numThreads: 1,
     debug: false,
   };
-}
-
-/** Cuts sound that comes in any amounts into the windows that the detector takes. */
-export class Windows {
-  readonly #take: (window: Float32Array) => void;
-  #rest = new Float32Array(VAD_WINDOW);
-  #held = 0;
-
-  constructor(take: (window: Float32Array) => void) {
-    this.#take = take;
-  }
-
-  push(samples: Float32Array): void {
-    for (let at = 0; at < samples.length; ) {
-      const part = samples.subarray(at, at + VAD_WINDOW - this.#held);
-      this.#rest.set(part, this.#held);
-      this.#held += part.length;
-      at += part.length;
-      if (this.#held === VAD_WINDOW) this.#hand();
-    }
-  }
-
-  /** Fills the last window up with silence. */
-  finish(): void {
-    if (this.#held > 0) this.#hand();
-  }
-
-  #hand(): void {
-    this.#take(this.#rest);
-    this.#rest = new Float32Array(VAD_WINDOW);
-    this.#held = 0;
-  }
 }
