@@ -5,6 +5,7 @@ import {
   transcriptResultSchema,
 } from '../../../../domain/calls/call-record-schema.ts';
 import type { AudioChannel, LiveSegment } from '../../../../domain/calls/recording.ts';
+import type { TranscriptionStage, TranscriptResult } from '../../../../domain/calls/transcript.ts';
 
 /** Set to "1" in the environment of the worker; without it the program does nothing. */
 export const WORKER_VARIABLE = 'TARN_TRANSCRIPTION_WORKER';
@@ -46,7 +47,11 @@ export const workerMessageSchema = z.discriminatedUnion('type', [
     stage: transcriptionStageSchema,
     fraction: z.number().min(0).max(1),
   }),
-  z.object({ type: z.literal('done'), id, result: transcriptResultSchema }),
+  z.object({
+    type: z.literal('done'),
+    id,
+    result: transcriptResultSchema as z.ZodType<TranscriptResult>,
+  }),
   /** Seconds of work for each second of audio. */
   z.object({ type: z.literal('measured'), id, rtf: z.number() }),
   /** The bytes written by an encode, or the seconds of audio found by a decode. */
@@ -59,3 +64,6 @@ export type WorkerMessage = z.infer<typeof workerMessageSchema>;
 
 /** Gives the main process a message. */
 export type SendMessage = (message: WorkerMessage) => void;
+
+/** Told of where a transcription is at, and of the share of the whole work that is done. */
+export type OnStage = (stage: TranscriptionStage, fraction: number) => void;
