@@ -1,6 +1,6 @@
 /** The folders of the calls: one for each, with its audio and all that is known about it. */
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { access, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { access, mkdir, readdir, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf, tolerateMissing } from '../../../../shared/node/file-errors.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
@@ -95,6 +95,12 @@ export class CallFolders {
 
   /** Whether the call was removed earlier; then the rest of it goes now. */
   async finishRemoval(id: string): Promise<boolean> {
+    // The very last step of a removal, or the first of a new call. Fails for a folder with files.
+    const isEmpty = await rmdir(this.pathOf(id)).then(
+      () => true,
+      () => false,
+    );
+    if (isEmpty) return true;
     const isRemoved = await access(this.fileOf(id, REMOVED_FILE)).then(
       () => true,
       () => false,
