@@ -117,6 +117,9 @@ function neededPrograms(forTests) {
     { package: 'libsecret-tools', places: ['secret-tool'] },
     { package: 'bubblewrap', places: ['bwrap'] },
     { package: 'socat', places: ['socat'] },
+    // Records calls, and knows those in a browser by their windows.
+    { package: 'pulseaudio-utils', places: ['parec'] },
+    { package: 'xdotool', places: ['xdotool'] },
   );
   // Elsewhere libraries have other places: there the application tells what it misses.
   if (isInstalled('apt-get')) programs.push(...librariesForDocuments());
@@ -134,7 +137,7 @@ function neededPrograms(forTests) {
   }
   if (forTests) {
     programs.push(
-      { package: 'xdotool', places: ['xdotool'] },
+      { package: 'pulseaudio', places: ['pulseaudio'] },
       { package: 'dunst', places: ['dunst'] },
       { package: 'scrot', places: ['scrot'] },
       { package: 'x11-xkb-utils', places: ['setxkbmap'] },

@@ -22,6 +22,8 @@ const NEEDS = [
   'libsecret-tools',
   'bubblewrap',
   'socat',
+  'pulseaudio-utils',
+  'xdotool',
   'pkexec | policykit-1',
 ];
 const RECOMMENDS = [

@@ -1,19 +1,14 @@
 /** Puts together what records, transcribes and keeps calls. */
 import type { RouterModel } from '../../../domain/account/router-records.ts';
 import type { TranscriptionOffer } from '../../../domain/calls/transcription-state.ts';
-import {
-  noCapture,
-  noModels,
-  noQueue,
-  noRecording,
-  noWorker,
-} from '../../services/calls/service/absent-parts.ts';
+import { noModels, noQueue, noWorker } from '../../services/calls/service/absent-parts.ts';
 import { TranscriptionService } from '../../services/calls/service/transcription-service.ts';
 import { log } from '../../services/log/log.ts';
 import type { CatalogService } from '../../services/models/catalog-service.ts';
 import type { Previews } from '../../services/previews/previews.ts';
 import type { Account } from '../account/account.ts';
 import type { Profile } from '../open-profile.ts';
+import { captureFor, recordingWith } from './call-recording.ts';
 
 export interface TranscriptionServices
   extends Pick<Profile, 'platform' | 'userData' | 'machineData' | 'settings' | 'send'> {
@@ -25,12 +20,13 @@ export interface TranscriptionServices
 }
 
 export async function openTranscription(
-  { auth, catalog, previews, send }: TranscriptionServices,
+  { auth, catalog, platform, previews, send, settings }: TranscriptionServices,
   dir: string,
 ): Promise<TranscriptionService> {
+  const capture = captureFor(platform);
   const service = await TranscriptionService.open({
     dir,
-    capture: noCapture,
+    capture,
     models: noModels,
     worker: noWorker,
     threads: 1,
@@ -38,7 +34,7 @@ export async function openTranscription(
     hasLiveDrafts: false,
     serverOffer: () => transcriptionOffer(catalog.transcriptionModels()),
     isSignedIn: () => auth.current().kind === 'signed-in',
-    recording: () => noRecording,
+    recording: recordingWith({ platform, settings }, capture),
     queue: () => noQueue,
     serve: (folder, name) => previews.openRecording(folder, name),
     unserve: folder => previews.revokeRecording(folder),

@@ -1,19 +1,6 @@
 /** What this build can't do with calls yet: it says so, and calls wait as they are. */
-import { UNSUPPORTED_PERMISSIONS } from '../../../../domain/calls/recording.ts';
 import type { TranscriptionError } from '../../../../domain/calls/transcription-errors.ts';
-import type {
-  CallQueue,
-  CallRecording,
-  CaptureAccess,
-  SpeechModels,
-  SpeechWorker,
-} from './service-parts.ts';
-
-export const noCapture: CaptureAccess = {
-  permissions: async () => UNSUPPORTED_PERMISSIONS,
-  request: async () => UNSUPPORTED_PERMISSIONS,
-  dispose() {},
-};
+import type { CallQueue, CallRecording, SpeechModels, SpeechWorker } from './service-parts.ts';
 
 export const noRecording: CallRecording = {
   start() {},

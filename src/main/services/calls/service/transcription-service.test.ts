@@ -10,7 +10,8 @@ import {
   UNSUPPORTED_PERMISSIONS,
 } from '../../../../domain/calls/recording.ts';
 import type { TranscriptionEvent } from '../../../../domain/calls/transcription-state.ts';
-import { noCapture, noModels, noQueue, noRecording, noWorker } from './absent-parts.ts';
+import { noCapture } from '../capture/call-capture.ts';
+import { noModels, noQueue, noRecording, noWorker } from './absent-parts.ts';
 import type { RecordingOptions } from './service-parts.ts';
 import { TranscriptionService, type TranscriptionServiceOptions } from './transcription-service.ts';
 
