@@ -35,6 +35,7 @@ import { startWithServers } from './benchmarks/silent-servers.ts';
 import { handOutSkills } from './benchmarks/skills.ts';
 import { nextSnapshot } from './benchmarks/snapshots.ts';
 import { processStart, start } from './benchmarks/start.ts';
+import { startWithCalls } from './benchmarks/stored-calls.ts';
 import { terminalFlood, terminalKey } from './benchmarks/terminal.ts';
 import { searchFiles } from './benchmarks/text-search.ts';
 import { slowKeys, typicalKey } from './benchmarks/typing.ts';
@@ -44,6 +45,7 @@ const benchmarks: readonly Benchmark[] = [
   start,
   processStart,
   startWithServers,
+  startWithCalls,
   memoryAtRest,
   roundTrip,
   upload,

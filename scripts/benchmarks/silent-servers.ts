@@ -2,11 +2,10 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type AppProfile, createAppProfile } from '../../test/support/application/app-profile.ts';
-import type { Benchmark, Sample } from './benchmark.ts';
-import { startWithNpm, useAsPeopleDo } from './start.ts';
+import type { Benchmark } from './benchmark.ts';
+import { startsBeside } from './start.ts';
 
 const SERVERS = 32;
-const RUNS = 9;
 
 /** Meant to take at most 1.05 times the reference. */
 export const startWithServers: Benchmark = {
@@ -19,12 +18,7 @@ export const startWithServers: Benchmark = {
     const silent = createServer().listen(0, '127.0.0.1');
     await once(silent, 'listening');
     await addServers(burdened, display, (silent.address() as AddressInfo).port);
-    for (const profile of [alone, burdened]) await useAsPeopleDo(() => profile.start({ display }));
-    const samples: Sample[] = [];
-    for (let run = 0; run < RUNS; run += 1) {
-      const ours = await startWithNpm(burdened, display);
-      samples.push({ ours, reference: await startWithNpm(alone, display) });
-    }
+    const samples = await startsBeside(alone, burdened, display);
     silent.close();
     return samples;
   },

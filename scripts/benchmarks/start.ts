@@ -46,7 +46,7 @@ export const processStart: Benchmark = {
 };
 
 /** The browser keeps the scripts compiled that it has met twice, and does so a moment after a start. */
-export async function useAsPeopleDo(open: () => Promise<App>): Promise<void> {
+async function useAsPeopleDo(open: () => Promise<App>): Promise<void> {
   for (let time = 0; time < 2; time += 1) {
     await using _app = await open();
     await pause(USE_MS);
@@ -63,7 +63,22 @@ async function besideEmptyBrowser(startOurs: () => Promise<number>): Promise<Sam
   return samples.slice(1);
 }
 
-export async function startWithNpm({ dataDir, env }: AppProfile, display: string): Promise<number> {
+/** Starts a profile with more in it, each time beside one without. */
+export async function startsBeside(
+  alone: AppProfile,
+  burdened: AppProfile,
+  display: string,
+): Promise<Sample[]> {
+  for (const profile of [alone, burdened]) await useAsPeopleDo(() => profile.start({ display }));
+  const samples: Sample[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    const ours = await startWithNpm(burdened, display);
+    samples.push({ ours, reference: await startWithNpm(alone, display) });
+  }
+  return samples;
+}
+
+async function startWithNpm({ dataDir, env }: AppProfile, display: string): Promise<number> {
   const probe = `--node-options=--import=${new URL('start-probe.js', import.meta.url)}`;
   const begin = performance.now();
   const npm = spawn('npm', ['start', probe, '--', `--user-data-dir=${dataDir}`], {
