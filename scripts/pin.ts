@@ -6,12 +6,21 @@
  *   npm run pin -- https://…/uv-{x86_64-unknown-linux-gnu,aarch64-apple-darwin}.tar.gz
  *
  * With uv for this computer, the packages of the toolkit are locked too.
+ *
+ * Files whose address ends like that of another get their name in front. The speech models of calls
+ * (`MODEL_FILES` lists them) are such files, and are used once all are pinned:
+ *
+ *   npm run pin -- speech-models/vad/silero_vad.onnx=https://…/silero_vad.onnx …
  */
 import { createHash } from 'node:crypto';
 import { createReadStream, readFileSync, writeFileSync } from 'node:fs';
 import { mkdtemp, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import {
+  MODEL_FILES,
+  PINNED_MODELS,
+} from '../src/main/services/calls/speech/models/speech-models.ts';
 import { defaultDownload } from '../src/main/services/documents/download.ts';
 import { runCommand, runStep } from '../src/main/services/documents/kit-commands.ts';
 import { TOOLKIT_PYTHON } from '../src/main/services/documents/kit-roads.ts';
@@ -27,14 +36,17 @@ const toolkit = process.env.TARN_DOCS_TOOLKIT ?? join(root, 'docs-toolkit');
 
 const pinned: Record<string, PinnedFile> = JSON.parse(readFileSync(list, 'utf8'));
 const given = process.argv.slice(2);
-const urls = given.length > 0 ? given : Object.values(pinned).map(({ url }) => url);
+const wanted =
+  given.length > 0
+    ? given.map(nameAndAddress)
+    : Object.entries(pinned).map(([name, { url }]) => ({ name, url }));
 const work = await mkdtemp(join(tmpdir(), 'tarn-pin-'));
 try {
-  for (const url of urls) {
-    const name = basename(new URL(url).pathname);
-    const file = join(work, name);
+  for (const { name, url } of wanted) {
+    const file = join(work, basename(name));
     await defaultDownload(url, file);
     const { size } = await stat(file);
+    refuseOtherModel(name, size);
     pinned[name] = { url, size, sha256: await sha256Of(file) };
     console.log(`${name}: ${size} bytes, ${pinned[name].sha256}`);
   }
@@ -44,6 +56,21 @@ try {
   await lockPackages();
 } finally {
   await rm(work, { recursive: true, force: true });
+}
+
+function nameAndAddress(argument: string): { readonly name: string; readonly url: string } {
+  const named = /^([\w./-]+)=(https?:.*)$/.exec(argument);
+  if (named?.[1] && named[2]) return { name: named[1], url: named[2] };
+  return { name: basename(new URL(argument).pathname), url: argument };
+}
+
+/** Many exports of a model have the same name, and not all of them work. */
+function refuseOtherModel(name: string, size: number): void {
+  if (!name.startsWith(PINNED_MODELS)) return;
+  const model = MODEL_FILES.find(({ path }) => name === PINNED_MODELS + path);
+  if (!model) throw new Error(`${name}: there is no such speech model`);
+  if (model.size === size) return;
+  throw new Error(`${name}: this file has ${size} bytes, the one that we know ${model.size}`);
 }
 
 async function lockPackages(): Promise<void> {

@@ -2,7 +2,7 @@
 import { SAMPLE_RATE } from '../../audio/call-wav.ts';
 import { InstalledModels } from '../models/installed-models.ts';
 import { defaultThreads } from './default-threads.ts';
-import { cutLongSpeech } from './long-speech.ts';
+import { type HeardPhrase, PhraseDetector, VAD_WINDOW } from './phrase-detector.ts';
 import {
   type Diarization,
   type EmbeddingExtractor,
@@ -15,8 +15,6 @@ import {
 import type { Recognized, RecognizerName, SpeechEngine, Stretch, Turn } from './speech-engine.ts';
 import { Windows } from './windows.ts';
 
-/** The detector takes no other amount of sound. */
-export const VAD_WINDOW = 512;
 const MAX_SPEECH_SECONDS = 20;
 const VAD_BUFFER_SECONDS = 60;
 const FEATURES: Readonly<Record<RecognizerName, number>> = { gigaam: 64, parakeet: 128 };
@@ -50,31 +48,23 @@ export class SherpaEngine implements SpeechEngine {
     const config = sileroConfig(this.models, 0.5, MAX_SPEECH_SECONDS);
     // A detector holds the state of one track.
     const vad = new this.library.Vad(config, VAD_BUFFER_SECONDS);
+    const detector = new PhraseDetector(vad, MAX_SPEECH_SECONDS);
     const stretches: Stretch[] = [];
     let received = 0;
-    const drain = () => {
-      for (; !vad.isEmpty(); vad.pop()) {
-        const { start, samples } = vad.front(false);
-        let from = start;
-        // The detector's own limit only makes it look for shorter pauses.
-        for (const piece of cutLongSpeech(samples, MAX_SPEECH_SECONDS * SAMPLE_RATE)) {
-          const to = Math.min(from + piece.length, received);
-          if (from < to) stretches.push({ start: from / SAMPLE_RATE, end: to / SAMPLE_RATE });
-          from += piece.length;
-        }
+    const keep = (phrases: readonly HeardPhrase[]) => {
+      for (const { start, samples } of phrases) {
+        // The silence that fills the last window is no part of the track.
+        const end = Math.min(start + samples.length, received);
+        if (start < end) stretches.push({ start: start / SAMPLE_RATE, end: end / SAMPLE_RATE });
       }
     };
-    const windows = new Windows(VAD_WINDOW, window => {
-      vad.acceptWaveform(window);
-      drain();
-    });
+    const windows = new Windows(VAD_WINDOW, window => keep(detector.accept(window)));
     for (const block of blocks) {
       received += block.length;
       windows.push(block);
     }
     windows.finish();
-    vad.flush();
-    drain();
+    keep(detector.flush());
     return stretches;
   }
 

@@ -71,7 +71,7 @@ test('shows a long speech while it goes on, without losing any of it', async () 
   const segments = await follow(me, new Float32Array(me.length));
   expect(segments.length).toBeGreaterThan(3);
   for (const [index, { start, end }] of segments.entries()) {
-    expect(end - start).toBeLessThan(12.5);
+    expect(end - start).toBeLessThanOrEqual(12);
     const next = segments[index + 1];
     if (next) expect(Math.abs(next.start - end)).toBeLessThan(0.05);
   }

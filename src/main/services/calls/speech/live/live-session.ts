@@ -5,10 +5,10 @@ import { toFloats, toPcm } from '../../audio/call-audio.ts';
 import { SAMPLE_RATE } from '../../audio/call-wav.ts';
 import { AEC_BLOCK, EchoCanceller } from '../echo/echo-canceller.ts';
 import { echoRanges, echoSeconds, envelope } from '../echo/echo-ranges.ts';
-import { VAD_WINDOW } from '../engine/sherpa-engine.ts';
+import { type HeardPhrase, type PhraseDetector, VAD_WINDOW } from '../engine/phrase-detector.ts';
 import { Windows } from '../engine/windows.ts';
 import { ECHO_SHARE } from '../pipeline/transcribe.ts';
-import type { HeardPhrase, LiveModels, PhraseDetector } from './live-models.ts';
+import type { LiveModels } from './live-models.ts';
 import { RecentSound } from './recent-sound.ts';
 
 const MIN_PHRASE = 0.4 * SAMPLE_RATE;
