@@ -143,6 +143,7 @@ function neededPrograms(forTests) {
       { package: 'x11-xkb-utils', places: ['setxkbmap'] },
       { package: 'sqlite3', places: ['sqlite3'] },
       { package: 'opus-tools', places: ['opusinfo'] },
+      { package: 'zbar-tools', places: ['zbarimg'] },
       // Gives the runs in a virtual machine their loopback.
       { package: 'iproute2', places: ['ip'] },
       // Compiles and runs what is written in C# for Windows.

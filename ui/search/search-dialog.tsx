@@ -72,12 +72,13 @@ function SearchDialog() {
 
   const open = ({ target }: SearchResult) => {
     app.closeSearch();
-    openTarget(target);
+    void openTarget(target);
   };
   const openTarget = (target: SearchTarget) => {
     if (target.kind === 'project') return app.projects.openProject(target.path);
     if (target.kind === 'decision') return app.showView('decisions', target.id);
     if (target.kind === 'scheduled') return app.showView('scheduled', target.id);
+    if (target.kind === 'peer-chat') return app.openPeerChat(target.deviceId, target.chatId);
     const { chatId, messageId } = target;
     if (messageId === undefined) app.chats.selectChat(chatId);
     else app.search.jumpToMessage(chatId, messageId);

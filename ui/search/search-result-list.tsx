@@ -128,7 +128,7 @@ function ResultCells({ result, query, now }: ResultCellsProps) {
           className="search-result-meta"
           icon={place.icon}
           text={place.name}
-          title={t('project.home.onServer', { name: place.name })}
+          title={place.title}
         />
       )}
       {updatedAt !== 0 && (

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { searchEntries } from '../../src/application/search/search-corpus.ts';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { usePeerViews } from '../computers/use-peer-views.ts';
 import type { SelectOption } from '../kit/select.tsx';
 
 /** What can be found, and the places where it lies. */
@@ -13,6 +14,9 @@ export function useSearchEntries() {
   const decisions = useStore(state => state.decisions);
   const decisionsHeld = useStore(state => state.decisionsHeld);
   const remoteConnections = useStore(state => state.remoteConnections);
+  const peers = useStore(state => state.peers);
+  const sources = useStore(state => state.sources);
+  usePeerViews();
   const entries = useMemo(
     () =>
       searchEntries(t, {
@@ -22,8 +26,20 @@ export function useSearchEntries() {
         decisions,
         decisionsHeld,
         remoteConnections,
+        peers,
+        sources,
       }),
-    [t, chats, settings, scheduledTasks, decisions, decisionsHeld, remoteConnections],
+    [
+      t,
+      chats,
+      settings,
+      scheduledTasks,
+      decisions,
+      decisionsHeld,
+      remoteConnections,
+      peers,
+      sources,
+    ],
   );
   const places = useMemo<readonly SelectOption<string>[]>(() => {
     const others = new Map(entries.flatMap(({ place }) => (place ? [[place.id, place]] : [])));

@@ -5,8 +5,7 @@ import {
   type SearchResult,
 } from '../../src/application/search/rank-results.ts';
 import { runTimeSliced } from '../../src/application/search/run-time-sliced.ts';
-import type { SearchEntry } from '../../src/application/search/search-corpus.ts';
-import type { MessageSearchHit } from '../../src/domain/search/message-search.ts';
+import type { FoundMessage, SearchEntry } from '../../src/application/search/search-corpus.ts';
 import { useResource } from '../app/use-resource.ts';
 
 /** So many are put in order within one frame. */
@@ -19,7 +18,7 @@ const NOTHING: readonly SearchResult[] = [];
  */
 export function useSearchResults(
   entries: readonly SearchEntry[],
-  messageHits: readonly MessageSearchHit[],
+  messageHits: readonly FoundMessage[],
   { query, scope, place }: SearchFilter,
 ) {
   const ranking = useMemo(

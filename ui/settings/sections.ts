@@ -23,6 +23,7 @@ import { ArchiveSection } from './archive/archive-section.tsx';
 import { CodeSection } from './code/code-section.tsx';
 import { missingPresets } from './commands/command-presets.ts';
 import { CommandsSection } from './commands/commands-section.tsx';
+import { RemoteSection } from './computers/remote-section.tsx';
 import { ConnectorsSection } from './connectors/connectors-section.tsx';
 import { MemorySection } from './memory/memory-section.tsx';
 import { ModelsSection } from './models/models-section.tsx';
@@ -203,6 +204,23 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     icon: 'globe',
     component: ServersSection,
     search: () => ['remote.add'],
+  },
+  remote: {
+    group: 'places',
+    icon: 'wifi',
+    component: RemoteSection,
+    search: ({ state: { auth, peers } }) => {
+      const signedIn = auth.kind === 'signed-in';
+      const hosting = signedIn && peers.state.hosting;
+      return [
+        signedIn && 'peers.policy.allow',
+        hosting && 'peers.policy.desktop',
+        hosting && 'peers.policy.awake',
+        hosting && 'peers.policy.web',
+        signedIn && 'peers.accountComputers',
+        signedIn && 'peers.journal',
+      ];
+    },
   },
   appearance: {
     group: 'app',

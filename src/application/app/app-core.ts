@@ -271,6 +271,7 @@ export class AppCore {
   closeSearch(): void {
     this.patchUi({ searchOpen: false, chatSearch: '' });
     void this.search.searchMessages('');
+    void this.sources.search('');
   }
 
   openSettings(settingsSection: SettingsSectionId = 'account'): void {

@@ -34,3 +34,27 @@ export function absenceText(
   const time = formatShortTime(presenceAt, t.language);
   return t(presence === 'sleeping' ? 'peers.sleptAt' : 'peers.seenAt', { time });
 }
+
+interface DeviceStanding {
+  /** The page is open in the web edition. */
+  readonly web: boolean;
+  /** This computer lets others drive it. */
+  readonly hosting: boolean;
+  readonly blocked: boolean;
+}
+
+/** How things stand between the device and this one. */
+export function deviceStatusText(
+  t: Translator,
+  device: RemoteDevice,
+  { web, hosting, blocked }: DeviceStanding,
+): string {
+  if (device.self) {
+    if (web) return t('peers.web.limits');
+    return t(hosting ? 'peers.hostingOn' : 'peers.hostingOffHere');
+  }
+  if (blocked) return t('peers.blocked');
+  if (device.platform === 'web') return t('peers.web.limits');
+  if (!device.hosting) return t('peers.hostingOff');
+  return absenceText(t, device) ?? t(`peers.presence.${device.presence}`);
+}

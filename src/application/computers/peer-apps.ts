@@ -3,7 +3,7 @@
  * last shown, so that going back and forth between computers costs nothing.
  */
 import type { RemoteDevice } from '../../domain/computers/remote-control.ts';
-import { VerdalError } from '../../domain/ports/port-errors.ts';
+import { portErrorCode, VerdalError } from '../../domain/ports/port-errors.ts';
 import { AppCore } from '../app/app-core.ts';
 import { initialAppState } from '../app/app-state.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
@@ -40,12 +40,26 @@ interface Entry {
   idle?: ReturnType<typeof setTimeout>;
 }
 
+/** A computer that refuses a call may let itself only be watched by now: what it allows is read anew. */
 export function peerPortsFactory(
   remoteControl: AppPorts['remoteControl'],
   pickers: Pick<PortsOptions, 'pickLocalFiles'>,
 ): PeerPortsFactory {
+  const watched: typeof remoteControl = {
+    ...remoteControl,
+    async portCall(deviceId, ...call) {
+      try {
+        return await remoteControl.portCall(deviceId, ...call);
+      } catch (error) {
+        if (portErrorCode(error) === 'forbidden') {
+          remoteControl.open(deviceId, null).catch(() => {});
+        }
+        throw error;
+      }
+    },
+  };
   return async (deviceId, askCode) => {
-    const client = createPeerPortClient(remoteControl, deviceId, { askCode });
+    const client = createPeerPortClient(watched, deviceId, { askCode });
     try {
       const resumed = (resync: () => void) => void client.onResumed(resync);
       const ports = await createPorts(client.api, { ...pickers, resumed });

@@ -11,3 +11,8 @@ export interface PeerSource {
 }
 
 export const EMPTY_PEER_SOURCE: PeerSource = Object.freeze({ tasks: [], servers: [], hits: [] });
+
+/** Tells a scheduled task of another computer from those of this one. */
+export function peerTaskKey(deviceId: string, taskId: string): string {
+  return `${deviceId}:${taskId}`;
+}

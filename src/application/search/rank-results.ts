@@ -3,7 +3,13 @@
  * secrets, so that the same words find the same thing again.
  */
 import { foldText } from '../../domain/search/text-query.ts';
-import type { SearchCorpus, SearchEntry, SearchKind, SearchTarget } from './search-corpus.ts';
+import {
+  entryIdOf,
+  type SearchCorpus,
+  type SearchEntry,
+  type SearchKind,
+  type SearchTarget,
+} from './search-corpus.ts';
 
 const RESULTS_PER_KIND = 8;
 const RESULTS_OF_ONE_KIND = 50;
@@ -57,14 +63,16 @@ export function* rankSearchResults(
     if (place !== 'all' && place !== (entry.place?.id ?? 'local')) continue;
     const rank = rankOf(entry, wanted);
     if (rank !== null) offer({ entry, id, detail, byMessage: false, target }, rank);
-    else if (target.kind === 'chat') unmatched.set(target.chatId, entry);
+    else if (kind === 'chat') unmatched.set(id, entry);
   }
-  for (const { chatId, messageId, snippet } of messageHits) {
-    const entry = unmatched.get(chatId);
+  for (const hit of messageHits) {
+    const entry = unmatched.get(entryIdOf(hit));
     if (!entry) continue;
-    unmatched.delete(chatId);
-    const target = { kind: 'chat', chatId, messageId } as const;
-    const id = `message:${chatId}:${messageId}`;
+    unmatched.delete(entry.id);
+    const { chatId, messageId, snippet } = hit;
+    // A chat of another computer opens as a whole.
+    const target = entry.target.kind === 'chat' ? { ...entry.target, messageId } : entry.target;
+    const id = `message:${hit.deviceId ?? ''}${chatId}:${messageId}`;
     offer({ entry, id, detail: snippet, byMessage: true, target }, IN_MESSAGE);
   }
   return [...best.values()]

@@ -1,17 +1,21 @@
 /** Everything that the search dialog can find without asking the host. */
+
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import { isListed } from '../../domain/chats/chat-rules.ts';
 import { isUntitled } from '../../domain/chats/chat-titles.ts';
+import { type PeerComputer, peerComputers } from '../../domain/computers/peers.ts';
 import type { Decision } from '../../domain/decisions/decisions.ts';
 import { lastSegment } from '../../domain/files/file-names.ts';
 import type { ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
 import type { MessageSearchHit } from '../../domain/search/message-search.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import type { AppState } from '../app/app-state.ts';
+import { EMPTY_PEER_SOURCE, peerTaskKey } from '../computers/peer-source.ts';
 import { askingChatText, decisionLabel } from '../decisions/decision-texts.ts';
 import { pendingDecisions } from '../decisions/inbox-order.ts';
 import { deriveProjects, type ProjectEntry } from '../projects/derive-projects.ts';
 import { serverDisplayName, serverKind } from '../servers/server-names.ts';
+import { platformIcon } from '../texts/names.ts';
 import { chatTitleText } from '../texts/title-texts.ts';
 import type { Translator } from '../texts/translator.ts';
 
@@ -22,6 +26,7 @@ export type SearchKind = (typeof SEARCH_KINDS)[number];
 
 export type SearchTarget =
   | { readonly kind: 'chat'; readonly chatId: string; readonly messageId?: string }
+  | { readonly kind: 'peer-chat'; readonly deviceId: string; readonly chatId: string }
   | { readonly kind: 'project'; readonly path: string }
   | { readonly kind: 'scheduled'; readonly id: string }
   | { readonly kind: 'decision'; readonly id: string };
@@ -30,7 +35,14 @@ export type SearchTarget =
 export interface SearchPlace {
   readonly id: string;
   readonly name: string;
-  readonly icon: 'cloud' | 'server';
+  /** Says what kind of place it is. */
+  readonly title: string;
+  readonly icon: 'cloud' | 'server' | ReturnType<typeof platformIcon>;
+}
+
+/** In a chat of this computer, or of another one. */
+export interface FoundMessage extends MessageSearchHit {
+  readonly deviceId?: string;
 }
 
 export interface SearchEntry {
@@ -50,12 +62,19 @@ export interface SearchEntry {
 
 export interface SearchCorpus {
   readonly entries: readonly SearchEntry[];
-  readonly messageHits: readonly MessageSearchHit[];
+  readonly messageHits: readonly FoundMessage[];
 }
 
 type Searched = Pick<
   AppState,
-  'chats' | 'settings' | 'scheduledTasks' | 'decisions' | 'decisionsHeld' | 'remoteConnections'
+  | 'chats'
+  | 'settings'
+  | 'scheduledTasks'
+  | 'decisions'
+  | 'decisionsHeld'
+  | 'remoteConnections'
+  | 'peers'
+  | 'sources'
 >;
 
 export function searchEntries(t: Translator, state: Searched): readonly SearchEntry[] {
@@ -69,7 +88,14 @@ export function searchEntries(t: Translator, state: Searched): readonly SearchEn
     ),
     ...state.scheduledTasks.map(scheduledEntry),
     ...pendingDecisions(state).map(decision => decisionEntry(t, decision, places)),
+    ...peerComputers(state.peers.state.devices, state.peers.views).flatMap(computer =>
+      peerEntries(t, computer, state.sources[computer.device.id]),
+    ),
   ];
+}
+
+export function entryIdOf({ deviceId, chatId }: Pick<FoundMessage, 'deviceId' | 'chatId'>): string {
+  return deviceId === undefined ? `chat:${chatId}` : `peer:${deviceId}:${chatId}`;
 }
 
 type Places = ReadonlyMap<string, SearchPlace>;
@@ -78,9 +104,64 @@ function placesOf(t: Translator, connections: readonly RemoteConnectionInfo[]): 
   return new Map(
     connections.map(connection => {
       const { id } = connection;
-      return [id, { id, name: serverDisplayName(t, connection), icon: serverKind(connection) }];
+      const name = serverDisplayName(t, connection);
+      return [id, serverAt(t, id, name, serverKind(connection))];
     }),
   );
+}
+
+function serverAt(t: Translator, id: string, name: string, icon: 'cloud' | 'server'): SearchPlace {
+  return { id, name, icon, title: t('project.home.onServer', { name }) };
+}
+
+/** What another computer has told of its chats, decisions and scheduled tasks. */
+function peerEntries(
+  t: Translator,
+  { device, chats, decisions }: PeerComputer,
+  source = EMPTY_PEER_SOURCE,
+): readonly SearchEntry[] {
+  const { id: deviceId, name, platform } = device;
+  const place: SearchPlace = {
+    id: `computer:${deviceId}`,
+    name,
+    icon: platformIcon(platform),
+    title: t('peers.onComputer', { name }),
+  };
+  return [
+    ...chats.map((chat): SearchEntry => {
+      const title = chatTitleText(t, chat);
+      return {
+        id: entryIdOf({ deviceId, chatId: chat.id }),
+        kind: 'chat',
+        title,
+        names: isUntitled(chat) ? [] : [...new Set([chat.title, title])],
+        body: chat.project ?? '',
+        detail: [chat.project, chat.server].filter(Boolean).join(' · '),
+        place,
+        updatedAt: chat.updatedAt,
+        target: { kind: 'peer-chat', deviceId, chatId: chat.id },
+      };
+    }),
+    ...source.tasks.map(task => ({
+      ...scheduledEntry(task),
+      id: `scheduled:${deviceId}:${task.id}`,
+      place,
+      target: { kind: 'scheduled', id: peerTaskKey(deviceId, task.id) } as const,
+    })),
+    ...decisions.map(
+      ({ partId, chatId, chatTitle, summary, askedAt }): SearchEntry => ({
+        id: `decision:${deviceId}:${partId}`,
+        kind: 'decision',
+        title: summary,
+        names: [summary],
+        body: chatTitle,
+        detail: chatTitle,
+        place,
+        updatedAt: askedAt,
+        target: { kind: 'peer-chat', deviceId, chatId },
+      }),
+    ),
+  ];
 }
 
 function chatEntry(t: Translator, chat: ChatRecord, places: Places): SearchEntry {
@@ -153,5 +234,5 @@ function placeIn(places: Places, target: Decision['executionTarget']): SearchPla
 
 /** What runs on a server that was taken away is still not on this computer. */
 function serverPlace(places: Places, id: string): SearchPlace {
-  return places.get(id) ?? { id, name: id, icon: 'server' };
+  return places.get(id) ?? { id, name: id, icon: 'server', title: id };
 }

@@ -1,5 +1,6 @@
 /** Chats with their place, project, cost and age; of thousands only those near the screen are drawn. */
 import { useMemo } from 'react';
+import type { ListedPeerChat } from '../../../src/application/computers/listed-peer-chats.ts';
 import type { ChatRecord } from '../../../src/domain/chats/chat-records.ts';
 import { useT } from '../../app/use-t.ts';
 import { BulkCheckbox } from '../../bulk/bulk-checkbox.tsx';
@@ -8,17 +9,20 @@ import { classNames } from '../../kit/class-names.ts';
 import { WindowedList } from '../../kit/windowed-list.tsx';
 import { useChatMenu } from '../use-chat-menu.tsx';
 import { ChatTableRow } from './chat-table-row.tsx';
+import { PeerChatRow } from './peer-chat-row.tsx';
 import './chat-table.css';
 
 const ROW_HEIGHT = 40;
 /** Lines come and go in blocks: a chat that moves to the top shifts thousands, but few blocks are drawn. */
 const BLOCK_LINES = 12;
 
+export type TableChat = ChatRecord | ListedPeerChat;
+
 export interface ChatTableGroup {
   readonly key: string;
   /** Absent for the only group of a table. */
   readonly title?: string;
-  readonly chats: readonly ChatRecord[];
+  readonly chats: readonly TableChat[];
 }
 
 interface ChatTableProps {
@@ -30,7 +34,7 @@ interface ChatTableProps {
   readonly showProject?: boolean;
 }
 
-type Line = ChatRecord | ChatTableGroup;
+type Line = TableChat | ChatTableGroup;
 
 export function ChatTable({
   groups,
@@ -46,6 +50,15 @@ export function ChatTable({
       {lines.map(line =>
         'chats' in line ? (
           <GroupHeading key={line.key} group={line} selection={selection} />
+        ) : 'device' in line ? (
+          <PeerChatRow
+            key={line.id}
+            listed={line}
+            now={now}
+            selecting={selection.selecting}
+            showPlace={showPlace}
+            showProject={showProject}
+          />
         ) : (
           <ChatTableRow
             key={line.id}
@@ -88,18 +101,25 @@ interface GroupHeadingProps {
 
 function GroupHeading({ group: { title = '', chats }, selection }: GroupHeadingProps) {
   const t = useT();
-  const ids = chats.map(({ id }) => id);
+  const ids = ownChatIds(chats);
   const state = selection.state(ids);
   return (
     <li className="chat-table-heading">
-      <BulkCheckbox
-        state={state}
-        label={t('bulk.selectGroup', { group: title })}
-        onToggle={() => selection.set(ids, state !== 'true')}
-      />
+      {ids.length > 0 && (
+        <BulkCheckbox
+          state={state}
+          label={t('bulk.selectGroup', { group: title })}
+          onToggle={() => selection.set(ids, state !== 'true')}
+        />
+      )}
       <h2>{title}</h2>
     </li>
   );
+}
+
+/** Only these can be selected. */
+export function ownChatIds(chats: readonly TableChat[]): readonly string[] {
+  return chats.flatMap(chat => ('device' in chat ? [] : chat.id));
 }
 
 function blocksOf(groups: readonly ChatTableGroup[]): readonly (readonly Line[])[] {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { classNames } from '../../kit/class-names.ts';
 import { Icon } from '../../kit/icon.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
 import './item-list.css';
@@ -21,13 +22,14 @@ interface ItemProps {
   readonly icon?: IconName;
   readonly title: ReactNode;
   readonly description?: ReactNode;
+  readonly className?: string | undefined;
   /** What can be done with it. */
   readonly children: ReactNode;
 }
 
-export function Item({ icon, title, description, children }: ItemProps) {
+export function Item({ icon, title, description, className, children }: ItemProps) {
   return (
-    <li className="item">
+    <li className={classNames('item', className)}>
       {icon && <Icon name={icon} />}
       <div className="item-text">
         <div className="item-title">{title}</div>
