@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react';
 import { folderName } from '../../src/application/projects/derive-projects.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
+import { parsePeerProjectPath } from '../../src/domain/computers/peers.ts';
 import { projectKey } from '../../src/domain/projects/projects.ts';
+import type { RemoteConnectionInfo } from '../../src/domain/servers/remote-connections.ts';
 import {
   useApp,
   useCapabilities,
@@ -17,6 +19,8 @@ import { WorkspaceToggles } from '../workspace/workspace-toggles.tsx';
 import { CaptionButtons } from './caption-buttons.tsx';
 import { PlaceBadge } from './place-badge.tsx';
 import './title-bar.css';
+
+const NO_SERVERS: readonly RemoteConnectionInfo[] = [];
 
 interface TitleBarProps {
   /** Over the tasks of a user who is signed in. */
@@ -83,7 +87,22 @@ function Navigation() {
 function ShownTitle() {
   const view = useStore(({ ui }) => ui.view);
   if (view === 'task') return <TaskTitle />;
+  if (view === 'peer') return <PeerTitle />;
   return view === 'project' && <ProjectTitle />;
+}
+
+/** Of a chat on another computer, which may not have told it yet. */
+function PeerTitle() {
+  const t = useT();
+  const peers = useStore(state => state.peers);
+  const { deviceId = '', chatId } = peers.active ?? {};
+  const device = peers.state.devices.find(({ id }) => id === deviceId);
+  const chat = peers.views[deviceId]?.chats.find(({ id }) => id === chatId);
+  return (
+    <Title text={chat ? chatTitleText(t, chat) : '…'}>
+      {device && <PlaceBadge computer={device} connections={NO_SERVERS} />}
+    </Title>
+  );
 }
 
 function TaskTitle() {
@@ -98,13 +117,17 @@ function TaskTitle() {
 
 function ProjectTitle() {
   const path = useStore(({ ui }) => ui.projectPath ?? '');
+  const peer = parsePeerProjectPath(path);
+  const computer = useStore(({ peers }) =>
+    peers.state.devices.find(({ id }) => id === peer?.deviceId),
+  );
   const connections = useStore(state => state.remoteConnections);
   const project = useStore(({ settings }) =>
     settings.projects.find(own => projectKey(own) === path),
   );
   return (
-    <Title text={project?.name || folderName(path)}>
-      <PlaceBadge home={project?.remote} connections={connections} fullName />
+    <Title text={project?.name || peer?.name || folderName(path)}>
+      <PlaceBadge home={project?.remote} computer={computer} connections={connections} fullName />
     </Title>
   );
 }
