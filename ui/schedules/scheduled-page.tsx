@@ -10,7 +10,9 @@ import { classNames } from '../kit/class-names.ts';
 import { EmptyState } from '../kit/empty-state.tsx';
 import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
 import { Page } from '../kit/page.tsx';
+import { NewScheduleDialog } from './editor/new-schedule-dialog.tsx';
 import { ScheduleEditorDialog } from './editor/schedule-editor-dialog.tsx';
+import { PeerSchedules, usePeerSchedules } from './peer-schedules.tsx';
 import { ScheduleRow } from './schedule-row.tsx';
 import { useScheduledBulkActions } from './use-scheduled-bulk-actions.tsx';
 import './scheduled-page.css';
@@ -21,6 +23,7 @@ export default function ScheduledPage() {
   const t = useT();
   const now = useNow(CLOCK_MS);
   const tasks = useStore(state => state.scheduledTasks);
+  const peerSchedules = usePeerSchedules();
   const [edited, edit] = useState<ScheduledTask | 'new' | null>(null);
   const [removed, remove] = useState<ScheduledTask | null>(null);
   const [historyOf, showHistoryOf] = useState<string | null>(null);
@@ -39,7 +42,7 @@ export default function ScheduledPage() {
       }
     >
       <p className="scheduled-intro">{t('scheduled.subtitle')}</p>
-      {tasks.length === 0 ? (
+      {tasks.length + peerSchedules.length === 0 ? (
         <EmptyState
           icon="clock"
           iconSize={24}
@@ -63,14 +66,13 @@ export default function ScheduledPage() {
               onRemove={() => remove(task)}
             />
           ))}
+          <PeerSchedules schedules={peerSchedules} now={now} />
         </ul>
       )}
       {bulk.element}
-      {edited && (
-        <ScheduleEditorDialog
-          task={edited === 'new' ? undefined : edited}
-          onClose={() => edit(null)}
-        />
+      {edited === 'new' && <NewScheduleDialog onClose={() => edit(null)} />}
+      {edited && edited !== 'new' && (
+        <ScheduleEditorDialog task={edited} onClose={() => edit(null)} />
       )}
       {removed && <RemoveScheduleDialog task={removed} onClose={() => remove(null)} />}
     </Page>

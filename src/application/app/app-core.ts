@@ -147,12 +147,12 @@ export class AppCore {
     this.decisions = new DecisionsController(deps);
     this.onboarding = new OnboardingController(deps);
     this.search = new SearchController(deps);
-    this.scheduled = new ScheduledController(deps);
     this.projects = new ProjectsController(deps);
     this.connectors = new ConnectorsController(deps);
     this.servers = new ServersController(ports.remote, this.optimistic);
     this.peers = new PeersController(deps);
     this.sources = new PeerSources(this.store);
+    this.scheduled = new ScheduledController({ ...deps, sources: this.sources });
     this.knowledge = new KnowledgeController(deps);
     this.chatQueue = new QueueController(deps);
     this.chats = new ChatsController({

@@ -5,11 +5,16 @@ import {
   type ScheduledTaskInput,
   unattendedSettings,
 } from '../../domain/schedules/scheduled-tasks.ts';
+import type { AppState } from '../app/app-state.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
+import type { PeerSourceClient, PeerSources } from '../computers/peer-sources.ts';
 import { capTaskFolders } from '../tasks/task-places.ts';
 
 type Tasks = readonly ScheduledTask[];
-type ScheduledDeps = Pick<ControllerDeps, 'store' | 'ports' | 'optimistic' | 'toasts'>;
+
+interface ScheduledDeps extends Pick<ControllerDeps, 'store' | 'ports' | 'optimistic' | 'toasts'> {
+  readonly sources: PeerSources;
+}
 
 export class ScheduledController {
   readonly #core: ScheduledDeps;
@@ -54,6 +59,62 @@ export class ScheduledController {
   /** The run shows when the task is told anew. */
   async runScheduledNow(id: string): Promise<void> {
     await this.#core.toasts.guarded(this.#core.ports.scheduled.runNow(id), undefined);
+  }
+
+  /** These are of another computer; their caller shows what fails. */
+  togglePeerTask(deviceId: string, id: string, enabled: boolean): Promise<void> {
+    return this.#changePeerTasks(
+      deviceId,
+      id,
+      tasks => tasks.map(task => (task.id === id ? { ...task, enabled } : task)),
+      async scheduled => {
+        await scheduled.update(id, { enabled });
+      },
+      `enabled: ${enabled}`,
+    );
+  }
+
+  removePeerTask(deviceId: string, id: string): Promise<void> {
+    return this.#changePeerTasks(
+      deviceId,
+      id,
+      tasks => tasks.filter(task => task.id !== id),
+      scheduled => scheduled.remove(id),
+      'remove',
+    );
+  }
+
+  async runPeerTaskNow(deviceId: string, id: string): Promise<void> {
+    await this.#core.sources.client(deviceId).scheduled.runNow(id);
+  }
+
+  #changePeerTasks(
+    deviceId: string,
+    id: string,
+    change: (tasks: Tasks) => Tasks,
+    act: (scheduled: PeerSourceClient['scheduled']) => Promise<void>,
+    intent: string,
+  ): Promise<void> {
+    const { optimistic, sources } = this.#core;
+    return optimistic.run(
+      `source:${deviceId}:schedule:${id}`,
+      {
+        select: state => state.sources,
+        change: (known: AppState['sources']) => {
+          const source = known[deviceId];
+          if (!source) return {};
+          return {
+            sources: { ...known, [deviceId]: { ...source, tasks: change(source.tasks) } },
+          };
+        },
+      },
+      async () => {
+        await act(sources.client(deviceId).scheduled);
+        await sources.refresh(true);
+      },
+      intent,
+      false,
+    );
   }
 
   #update(

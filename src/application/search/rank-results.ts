@@ -72,7 +72,7 @@ export function* rankSearchResults(
     const { chatId, messageId, snippet } = hit;
     // A chat of another computer opens as a whole.
     const target = entry.target.kind === 'chat' ? { ...entry.target, messageId } : entry.target;
-    const id = `message:${hit.deviceId ?? ''}${chatId}:${messageId}`;
+    const id = `message:${hit.deviceId ? `${hit.deviceId}:` : ''}${chatId}:${messageId}`;
     offer({ entry, id, detail: snippet, byMessage: true, target }, IN_MESSAGE);
   }
   return [...best.values()]

@@ -4,6 +4,7 @@ import { openScriptedWindow } from '../../../test/support/window/scripted-window
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { INITIAL_APP_STATE } from '../app/app-state.ts';
+import { activeState, device, peerView } from '../computers/peers.fixture.ts';
 import { makeTranslator } from '../texts/translator.ts';
 import { matchedRange } from './matched-range.ts';
 import { rankSearchResults, type SearchFilter } from './rank-results.ts';
@@ -19,7 +20,10 @@ function found(
 ) {
   const entries = searchEntries(makeTranslator('ru'), { ...INITIAL_APP_STATE, chats });
   const wanted = { query: '', scope: 'all', place: 'all', ...filter } as const;
-  const ranking = rankSearchResults({ entries, messageHits }, wanted);
+  return finished(rankSearchResults({ entries, messageHits }, wanted));
+}
+
+function finished(ranking: ReturnType<typeof rankSearchResults>): readonly string[] {
   let step = ranking.next();
   while (!step.done) step = ranking.next();
   return step.value.map(({ id }) => id);
@@ -53,6 +57,28 @@ test('a chat on a server that was taken away is not found on this computer', () 
   const chats = [chat('far', { settings: { ...DEFAULT_TASK_SETTINGS, executionTarget } })];
   expect(found(chats, { place: 'local' }, [])).toEqual([]);
   expect(found(chats, { place: 'gone' }, [])).toEqual(['chat:far']);
+});
+
+test('chats of other computers are found among those of this one, also by what was said there', () => {
+  const there = (id: string, title: string, project: string | null = null) =>
+    ({ id, title, status: 'idle', updatedAt: 5, project, waiting: 0 }) as const;
+  const chats = [there('same', 'Plan'), there('said', 'Talk'), there('work', 'Talk', 'Plans')];
+  const state = {
+    ...INITIAL_APP_STATE,
+    chats: [chat('same', { title: 'Plan B' })],
+    peers: {
+      ...INITIAL_APP_STATE.peers,
+      state: activeState(device('desk')),
+      views: { desk: peerView('desk', { chats }) },
+    },
+  };
+  const entries = searchEntries(makeTranslator('en'), state);
+  const messageHits = [{ ...hit('said', 'm1'), deviceId: 'desk' }, hit('said', 'm2')];
+  const ids = (place: string) =>
+    finished(rankSearchResults({ entries, messageHits }, { query: 'plan', scope: 'all', place }));
+  const theirs = ['peer:desk:same', 'peer:desk:work', 'message:desk:said:m1'];
+  expect(ids('computer:desk')).toEqual(theirs);
+  expect(ids('all')).toEqual([theirs[0], 'chat:same', ...theirs.slice(1)]);
 });
 
 test.each([

@@ -1,7 +1,8 @@
 /** Creates a task that starts by itself, or changes one. */
-import { type FormEvent, useId, useState } from 'react';
+import { type FormEvent, type ReactNode, useId, useState } from 'react';
 import {
   SCHEDULE_PROBLEM_TEXTS,
+  type ScheduleFields,
   scheduleFieldsOf,
   scheduleFromFields,
   scheduleProblem,
@@ -24,20 +25,34 @@ import { ScheduleWhenFields } from './schedule-when-fields.tsx';
 import { useDraftSettings } from './use-draft-settings.ts';
 import './schedule-editor-dialog.css';
 
+/** What a draft takes along to another computer. */
+export interface ScheduleDraft {
+  readonly name: string;
+  readonly prompt: string;
+  readonly fields: ScheduleFields;
+}
+
 interface ScheduleEditorDialogProps {
   /** As it was when the dialog was opened; absent: a new one. */
   readonly task: ScheduledTask | undefined;
+  readonly draft?: ScheduleDraft | undefined;
+  /** Lets the user choose the computer for a new one. */
+  readonly computerChoice?: (draft: ScheduleDraft) => ReactNode;
+  /** The computer can't take it now. */
+  readonly unavailable?: boolean;
+  readonly onSaved?: () => void;
   readonly onClose: () => void;
 }
 
-export function ScheduleEditorDialog({ task, onClose }: ScheduleEditorDialogProps) {
+export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
+  const { task, draft, computerChoice, unavailable = false, onSaved, onClose } = props;
   const t = useT();
   const { scheduled } = useApp();
   const now = useNow();
   const formId = useId();
-  const [name, setName] = useState(task?.name ?? '');
-  const [prompt, setPrompt] = useState(task?.prompt ?? '');
-  const [fields, setFields] = useState(() => scheduleFieldsOf(task?.schedule));
+  const [name, setName] = useState(task?.name ?? draft?.name ?? '');
+  const [prompt, setPrompt] = useState(task?.prompt ?? draft?.prompt ?? '');
+  const [fields, setFields] = useState(() => draft?.fields ?? scheduleFieldsOf(task?.schedule));
   const [busy, setBusy] = useState(false);
   const { settings, model, ...changes } = useDraftSettings(task);
   const missing = useMissingLevels(true).get(settings.isolation);
@@ -48,7 +63,7 @@ export function ScheduleEditorDialog({ task, onClose }: ScheduleEditorDialogProp
   const modelUsable = model ? modelUsableByAgent(model) : null;
   const problem = scheduleProblem({ name, prompt, schedule, modelUsable });
   const problemText = problem && SCHEDULE_PROBLEM_TEXTS[problem];
-  const canSave = !problem && !isPast && !busy;
+  const canSave = !problem && !isPast && !busy && !unavailable;
 
   const close = () => {
     if (!busy) onClose();
@@ -62,8 +77,9 @@ export function ScheduleEditorDialog({ task, onClose }: ScheduleEditorDialogProp
     // Whoever has paused the task meanwhile doesn't want it to go on.
     const { enabled = true } = (task && scheduled.byId(task.id)) ?? task ?? {};
     const input = { name: name.trim(), prompt: prompt.trim(), schedule, settings, enabled };
-    if (await scheduled.saveScheduledTask(input, task?.id)) onClose();
-    else setBusy(false);
+    if (!(await scheduled.saveScheduledTask(input, task?.id))) return setBusy(false);
+    onSaved?.();
+    onClose();
   };
 
   return (
@@ -90,6 +106,10 @@ export function ScheduleEditorDialog({ task, onClose }: ScheduleEditorDialogProp
     >
       <form id={formId} noValidate onSubmit={save}>
         <fieldset className="schedule-editor" disabled={busy}>
+          {unavailable && (
+            <Callout tone="warn">{t('peers.error.remote-control-peer-offline')}</Callout>
+          )}
+          {computerChoice?.({ name, prompt, fields })}
           <TextField
             label={t('scheduled.name')}
             placeholder={t('scheduled.namePlaceholder')}

@@ -17,6 +17,7 @@ import {
   SCHEDULE_INTERVAL_MIN,
   type ScheduleSpec,
 } from '../../../src/domain/schedules/scheduled.ts';
+import { useCapabilities } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { IconLabel } from '../../kit/icon-label.tsx';
 import { SegmentedControl } from '../../kit/segmented-control.tsx';
@@ -38,7 +39,8 @@ export function ScheduleWhenFields(props: ScheduleWhenFieldsProps) {
   const { kind, weekday } = fields;
   const t = useT();
   const isValid = isScheduleSpec(schedule);
-  const nextRun = isValid && !isPast ? firstRunText(t, schedule, now) : null;
+  const isElsewhere = useCapabilities().controlled !== undefined;
+  const nextRun = isValid && !isPast ? firstRunText(t, schedule, now, isElsewhere) : null;
   return (
     <fieldset className="schedule-when">
       <legend className="field-label">{t('scheduled.when')}</legend>
@@ -129,11 +131,18 @@ function MomentField({ fields, onChange, isPast, isValid }: MomentFieldProps) {
   );
 }
 
-function firstRunText(t: Translator, schedule: ScheduleSpec, now: number): string {
+function firstRunText(
+  t: Translator,
+  schedule: ScheduleSpec,
+  now: number,
+  isElsewhere: boolean,
+): string {
   if (schedule.kind === 'manual') return t('scheduled.manualHint');
   if (schedule.kind === 'once') {
     return t('scheduled.once.runAt', { when: formatRunTime(schedule.at, t.language) });
   }
+  // Another computer may have another clock.
+  if (isElsewhere) return t('scheduled.ownerTime');
   const first = nextRunAfter(schedule, now);
   return t('scheduled.firstRun', {
     when: first === null ? '—' : formatFirstRun(first, t.language),
