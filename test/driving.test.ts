@@ -1,0 +1,115 @@
+/** A user at one computer works with another one of theirs, by what both windows show. */
+import { execFileSync } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { RemoteControlState } from '../src/domain/computers/remote-control.ts';
+import type { App } from './support/application/app.ts';
+import { systemSpeaks } from './support/application/app-process.ts';
+import { createAppProfile } from './support/application/app-profile.ts';
+import { appOnDesktop } from './support/application/working-app.ts';
+import { codeFor } from './support/computers/authenticator.ts';
+import { disposableFolder } from './support/disposable-folder.ts';
+
+test('the other computer is driven with its own folders and chats, until it only lets itself be watched or is gone', async () => {
+  const here = await appOnDesktop(() => [{ say: 'The reply' }]);
+  const there = await createAppProfile({ router: here.router });
+  onTestFinished(() => there[Symbol.asyncDispose]());
+  mkdirSync(join(here.home, 'Holidays'));
+  mkdirSync(join(there.home, 'Reports'));
+  const [own, other] = await Promise.all([
+    here.start({ env: systemSpeaks('en') }),
+    there.start({ env: systemSpeaks('ru') }),
+  ]);
+  const [ownId, otherId] = [await deviceId(own), await deviceId(other)];
+  await own.call('remoteControl.rename', ownId, 'Home');
+  await own.call('remoteControl.rename', otherId, 'Office');
+  // What the other user has made of their window is not for this one.
+  await other.call('settings.save', { sidebarCollapsed: true, theme: 'dark' });
+  await openRemoteSettings(other);
+  await other.click({ css: '.remote-hosting [role=switch]' });
+
+  const { hands } = own;
+  await hands.click(/^Home/);
+  await hands.click(/^Office/);
+  await own.see({ css: '.switcher.is-remote' });
+  await hands.click(/^Files and folders/);
+  await hands.click('Add folder');
+  await own.see('A folder on Office');
+  await hands.click(/^Reports/);
+  expect(await own.shows('Holidays')).toBe(false);
+  expect(await other.shows('Reports')).toBe(false);
+  await hands.click('Choose folder');
+  await own.gone('A folder on Office');
+  await hands.press('Escape');
+  await hands.click({ css: '.composer textarea' });
+  await hands.writeIn('ru');
+  await hands.type('Привет');
+  await hands.press('Enter');
+  await own.see('The reply');
+  expect(await other.call('agent.listChats')).toMatchObject([
+    { settings: { folders: [{ path: join(there.home, 'Reports') }] } },
+  ]);
+  expect(await own.call('agent.listChats')).toEqual([]);
+
+  await other.call('remoteControl.setPolicy', { levels: { [ownId]: 'view' } });
+  await hands.click({ css: '.composer textarea' });
+  await hands.type('Ещё');
+  await hands.press('Enter');
+  await own.see('New task on this computer');
+  expect(await other.call('agent.listChats')).toHaveLength(1);
+
+  await other.call('remoteControl.setPolicy', { levels: {} });
+  await hands.click(/^Office/);
+  await hands.click(/^Home/);
+  await hands.click(/^Home/);
+  await hands.click(/^Office/);
+  await own.gone('New task on this computer');
+  await other.stop();
+  await own.see(/offline since/);
+  expect(await own.call('agent.listChats')).toEqual([]);
+});
+
+test('an authenticator that reads the picture is linked by its code', async () => {
+  const profile = await createAppProfile();
+  onTestFinished(() => profile[Symbol.asyncDispose]());
+  const app = await profile.start({ env: systemSpeaks('ru') });
+  await deviceId(app);
+  await app.choose({ theme: 'dark' });
+  await openRemoteSettings(app);
+  await app.click({ css: '.remote-hosting [role=switch]' });
+  await app.click('Разрешить веб-версии подтверждать действия вне песочницы');
+  await app.see({ css: '.qr-code' });
+  using folder = disposableFolder();
+  const picture = join(folder.path, 'screen.png');
+  const read = async () => {
+    await app.screenshot(picture);
+    return execFileSync('zbarimg', ['--quiet', '--raw', picture], { encoding: 'utf8' });
+  };
+  await expect.poll(() => read().catch(() => '')).toContain('otpauth://totp/Tarn%20Verdal');
+  const secret = new URL((await read()).trim()).searchParams.get('secret') ?? '';
+  const isAllowed = async () => (await stateOf(app)).policy.webApprovals;
+
+  await app.type('12 34x5');
+  await app.press('Enter');
+  expect(await isAllowed()).toBe(false);
+  await app.press('Control+a');
+  await app.type(codeFor(secret));
+  await app.press('Enter');
+  await app.gone({ css: '.qr-code' });
+  expect(await isAllowed()).toBe(true);
+});
+
+async function openRemoteSettings(app: App): Promise<void> {
+  await app.press('Control+,');
+  await app.click({ css: '.settings-nav [title="Удалённое управление"]' });
+}
+
+async function stateOf(app: App): Promise<RemoteControlState> {
+  return (await app.call('remoteControl.state')) as RemoteControlState;
+}
+
+async function deviceId(app: App): Promise<string> {
+  await expect.poll(async () => (await stateOf(app)).connected).toBe(true);
+  return (await stateOf(app)).device?.id ?? '';
+}
