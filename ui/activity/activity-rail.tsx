@@ -11,6 +11,7 @@ import type { MessageRecord } from '../../src/domain/chats/chat-records.ts';
 import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { useWindowKeys } from '../app/use-window-keys.ts';
+import { usePeerChat } from '../computers/peer-chat-context.ts';
 import { IconButton } from '../kit/icon-button.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
 import { Popover } from '../kit/overlays/popover.tsx';
@@ -75,6 +76,7 @@ export function ActivityRail({ chatId, compact, feedRef, goTo }: ActivityRailPro
   const { clientPlatform } = useCapabilities();
   const activity = useChatActivity();
   const detail = useStore(state => state.ui.activity);
+  const peer = usePeerChat();
   const [open, setOpen] = useState<OpenPopover | null>(null);
   const anchor = useRef<HTMLButtonElement>(null);
   const messages = activity.messages ?? [];
@@ -116,7 +118,16 @@ export function ActivityRail({ chatId, compact, feedRef, goTo }: ActivityRailPro
       {offered.map(({ id, label, icon }) => (
         <IconButton key={id} {...button(id)} icon={icon} label={t(label)} />
       ))}
-      <AgentSettingsPanel />
+      {peer ? (
+        <IconButton
+          size="sm"
+          icon="gitBranch"
+          label={t('peers.changes.open')}
+          onClick={() => peer.openChanges()}
+        />
+      ) : (
+        <AgentSettingsPanel />
+      )}
       <Popover
         key={open}
         open={open !== null}

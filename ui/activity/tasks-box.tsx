@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { elapsedTime, type ShellTask } from '../../src/application/activity/shell-tasks.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { usePeerChat } from '../computers/peer-chat-context.ts';
 import { Icon } from '../kit/icon.tsx';
 import { ActivityMark } from './activity-mark.tsx';
 import { SideBox, SideRow, StopButton } from './side-box.tsx';
@@ -74,7 +75,8 @@ function TaskRow({ chatId, task, now }: TaskRowProps) {
 export function StopTask({ chatId, task }: Omit<TaskRowProps, 'now'>) {
   const t = useT();
   const { chats } = useApp();
-  if (task.status !== 'running') return null;
+  const peer = usePeerChat();
+  if (task.status !== 'running' || peer) return null;
   return (
     <StopButton
       label={t(task.agentId === null ? 'activity.stopTaskHint' : 'activity.stopTask')}

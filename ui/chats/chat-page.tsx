@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { chatById } from '../../src/application/chats/stored-chats.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
@@ -18,8 +18,18 @@ import './chat-page.css';
 
 const COMPACT_WIDTH = 760;
 
+interface ChatPageProps {
+  readonly chatId: string;
+  /** Over the conversation. */
+  readonly notices?: ReactNode;
+  /** Over the composer. */
+  readonly composerNotice?: ReactNode;
+  /** In place of the composer, when it is given. */
+  readonly composer?: ReactNode;
+}
+
 /** One chat: its conversation, and under it the place to go on writing. Keyed by the chat's id. */
-export function ChatPage({ chatId }: { readonly chatId: string }) {
+export function ChatPage({ chatId, notices, composerNotice, composer }: ChatPageProps) {
   const t = useT();
   const { chats } = useApp();
   const title = useStore(state => {
@@ -34,6 +44,7 @@ export function ChatPage({ chatId }: { readonly chatId: string }) {
       <DropArea ref={page} chatId={chatId} className="chat-page" onKeyDown={goToRequest}>
         <div className="chat-page-main">
           <h1 className="sr-only">{title}</h1>
+          {notices && <div className="chat-page-column chat-page-notice">{notices}</div>}
           {loadError !== undefined && (
             <div className="chat-page-column chat-page-notice">
               <RetryCallout
@@ -49,7 +60,8 @@ export function ChatPage({ chatId }: { readonly chatId: string }) {
           <div className="chat-page-column chat-page-composer">
             <LanguageServerInstallBanner chatId={chatId} />
             <QueuedMessagesTray chatId={chatId} />
-            <ChatComposer autoFocus />
+            {composerNotice}
+            {composer || <ChatComposer autoFocus />}
           </div>
         </div>
         {!compact && <ActivityPanel chatId={chatId} />}

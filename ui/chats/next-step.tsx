@@ -4,6 +4,7 @@ import { useApp } from '../app/app-context.tsx';
 import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
 import { useFocusComposer } from '../composer/use-focus-composer.ts';
+import { usePeerChat } from '../computers/peer-chat-context.ts';
 import { Button } from '../kit/button.tsx';
 import { Icon } from '../kit/icon.tsx';
 import './next-step.css';
@@ -20,6 +21,7 @@ export function NextStep({ chat, last, undone }: NextStepProps) {
   const { chats, chatSettings } = useApp();
   const { busy, run } = useAction({ exclusive: true });
   const focusComposer = useFocusComposer();
+  const disabled = usePeerChat()?.canWrite === false;
   if (last?.role !== 'assistant') return null;
   // The button goes once it is pressed, and would leave the keyboard nowhere.
   const take = (step: () => Promise<unknown>) => {
@@ -29,7 +31,14 @@ export function NextStep({ chat, last, undone }: NextStepProps) {
   if (chat.status === 'error' && last.interrupted && !undone) {
     const goOn = () => take(() => chats.continueTask(chat.id, t('chat.continueText')));
     return (
-      <Button className="next-step" size="sm" icon="play" busy={busy} onClick={goOn}>
+      <Button
+        className="next-step"
+        size="sm"
+        icon="play"
+        busy={busy}
+        disabled={disabled}
+        onClick={goOn}
+      >
         {t('chat.continueTask')}
       </Button>
     );
@@ -40,7 +49,7 @@ export function NextStep({ chat, last, undone }: NextStepProps) {
     <div className="next-step next-step-plan" role="status">
       <Icon name="list" />
       <p>{t('chat.plan.executeHint')}</p>
-      <Button variant="primary" icon="play" busy={busy} onClick={execute}>
+      <Button variant="primary" icon="play" busy={busy} disabled={disabled} onClick={execute}>
         {t('chat.plan.execute')}
       </Button>
     </div>

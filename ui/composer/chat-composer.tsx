@@ -1,13 +1,14 @@
 /** The one message box: it starts a task while no chat is shown, and else writes to the chat. */
-import { useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
 import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
 import { composerProject } from '../../src/application/composer/composer-project.ts';
 import { placeChip } from '../../src/application/composer/place-chip.ts';
 import { isBusy } from '../../src/domain/chats/chat-rules.ts';
-import { useApp, useStore } from '../app/app-context.tsx';
+import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
+import { usePeerChat } from '../computers/peer-chat-context.ts';
 import { ProjectPicker } from '../projects/project-picker.tsx';
 import { useSendRules } from '../tasks/use-send-rules.ts';
 import { ComposerBox } from './composer-box.tsx';
@@ -32,6 +33,8 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
   const context = useContextFacts(chat, rules.model);
   const popovers = useComposerPopovers();
   const field = useRef<HTMLTextAreaElement>(null);
+  const peer = usePeerChat();
+  const computer = useCapabilities().controlled?.name;
   const draftKey = draftKeyOf(chat?.id);
 
   async function pickFiles() {
@@ -40,10 +43,10 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
   }
 
   return (
-    <div className="composer">
+    <ComposerFrame locked={peer !== null && !peer.canWrite}>
       <ComposerTray
-        place={placeChip(t, { server: Boolean(remote), connection })}
-        project={composerProject({ chat, settings, links, projects })}
+        place={placeChip(t, { server: Boolean(remote), connection, computer })}
+        project={peer ? null : composerProject({ chat, settings, links, projects })}
         projectBinding={chat ? undefined : popovers.chip('project')}
         folders={settings.folders}
         foldersBinding={popovers.chip('folders')}
@@ -78,7 +81,24 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
         />
       )}
       <CostPopover {...popovers.popover('cost')} chat={chat} />
-    </div>
+    </ComposerFrame>
+  );
+}
+
+interface ComposerFrameProps {
+  /** Nothing in it can be used. */
+  readonly locked: boolean;
+  readonly children: ReactNode;
+}
+
+/** Chromium undoes only the last change of a text that stands in a fieldset. */
+function ComposerFrame({ locked, children }: ComposerFrameProps) {
+  return locked ? (
+    <fieldset disabled className="composer">
+      {children}
+    </fieldset>
+  ) : (
+    <div className="composer">{children}</div>
   );
 }
 

@@ -13,6 +13,7 @@ import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { usePeerChat } from '../computers/peer-chat-context.ts';
 import { MentionList } from './mentions/mention-list.tsx';
 import { useMentions } from './mentions/use-mentions.ts';
 import { SlashCommandPopup } from './slash-command-popup.tsx';
@@ -41,7 +42,10 @@ export function MessageField(props: MessageFieldProps) {
   const mentions = useMentions({ field: ref, caret, chat, settings, draft });
   const popup = commands ?? mentions;
   const walkHistory = usePromptHistory(chat, draft.text, draft.setText);
-  const label = t(chat ? 'composer.placeholderChat' : 'composer.placeholder');
+  const peer = usePeerChat();
+  const label = peer
+    ? t(peer.drive ? 'peers.messagePlaceholder' : 'peers.viewOnly', { name: peer.deviceName })
+    : t(chat ? 'composer.placeholderChat' : 'composer.placeholder');
 
   /** Answers whether the key has done something in place of what it usually does. */
   function takeKey({ nativeEvent }: KeyboardEvent): boolean {

@@ -39,6 +39,7 @@ export const VIEWS: { readonly [Name in AppView]?: View } = {
     Page: lazy(() => import('../schedules/scheduled-page.tsx')),
     row: { label: 'nav.scheduled', icon: 'clock', useCount: useEnabledTasks },
   },
+  peer: { Page: lazy(() => import('../computers/chat/peer-page.tsx')) },
   project: { Page: lazy(() => import('../projects/home/project-page.tsx')) },
 };
 

@@ -6,6 +6,7 @@ import { projectForSettings, taskProjectKey } from '../../src/domain/projects/pr
 import { useCapabilities, useStore } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
+import { usePeerChat } from '../computers/peer-chat-context.ts';
 import type { FreeQuotaBannerProps } from '../models/free-quota-banner.tsx';
 import { useModelSwitch } from '../models/use-model-switch.ts';
 
@@ -29,6 +30,18 @@ export interface SendRules extends SendState {
   /** The project in which a new task can go on where this chat can't. */
   readonly movedProject: string | null;
 }
+
+const UNBLOCKED = {
+  blocked: null,
+  warning: null,
+  quota: null,
+  freeModel: false,
+  freeAlternative: null,
+  twin: null,
+  blockedMessage: null,
+  banner: null,
+  movedProject: null,
+} as const;
 
 export function useSendRules(): SendRules {
   const t = useT();
@@ -59,7 +72,10 @@ export function useSendRules(): SendRules {
     },
     t,
   );
+  const peer = usePeerChat();
   const { banner, switching } = useModelSwitch(chat?.id ?? null, settings, state);
+  // Whether its task can go on, the other computer knows.
+  if (peer) return { ...UNBLOCKED, model, refused: !peer.canWrite };
   const { blocked } = state;
   const said = blocked && SAID_AT_THE_COMPOSER.includes(blocked.code) ? blocked : null;
   return {

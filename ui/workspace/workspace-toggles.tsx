@@ -1,3 +1,5 @@
+import type { UiState } from '../../src/application/app/ui-state.ts';
+import type { WorkspaceTab } from '../../src/application/workspace/workspace-tabs.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { IconButton } from '../kit/icon-button.tsx';
@@ -8,12 +10,12 @@ import './workspace-toggles.css';
 export function WorkspaceToggles() {
   const t = useT();
   const app = useApp();
-  const open = useStore(({ ui }) =>
-    ui.workspaceOpen && ui.view === 'task' ? ui.workspaceTab : null,
-  );
+  const open = useStore(({ ui }) => openTab(ui));
+  const isPeer = useStore(({ ui }) => ui.view === 'peer');
   const panes = (Object.keys(WORKSPACE_PANES) as (keyof typeof WORKSPACE_PANES)[])
     .map(shownPane)
-    .filter(pane => pane !== undefined);
+    .filter(pane => pane !== undefined)
+    .filter(({ tab }) => !isPeer || tab === 'changes' || tab === 'results');
   return (
     <div className="workspace-toggles" role="toolbar" aria-label={t('workspace.title')}>
       {panes.map(({ tab, icon, label }) => (
@@ -28,4 +30,10 @@ export function WorkspaceToggles() {
       ))}
     </div>
   );
+}
+
+function openTab(ui: UiState): WorkspaceTab | null {
+  if (ui.view === 'task') return ui.workspaceOpen ? ui.workspaceTab : null;
+  if (ui.peerChangesOpen) return 'changes';
+  return ui.peerResultsOpen ? 'results' : null;
 }

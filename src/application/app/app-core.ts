@@ -13,7 +13,7 @@ import { ChatHistory } from '../chats/chat-history.ts';
 import { ChatsController } from '../chats/chats-controller.ts';
 import { DraftStore } from '../chats/draft-store.ts';
 import { TurnGitChanges } from '../chats/turn-git-changes.ts';
-import { ComposerActions } from '../composer/composer-actions.ts';
+import { ComposerActions, type ComposerActionsDeps } from '../composer/composer-actions.ts';
 import { QueueController } from '../composer/queue-controller.ts';
 import { openPeerChat } from '../computers/open-peer-chat.ts';
 import { PeerSources } from '../computers/peer-sources.ts';
@@ -69,6 +69,10 @@ export interface AppCoreOptions {
   readonly webSession?: WebSession;
   /** The window's own application, when this one is of another computer that is driven from it. */
   readonly home?: AppCore;
+  /** What the user has begun to write, where it outlives this application. */
+  readonly drafts?: DraftStore;
+  /** How what the user has written leaves, where no chat of this computer takes it. */
+  readonly sendDraft?: ComposerActionsDeps['sendLocal'];
 }
 
 export class AppCore {
@@ -81,7 +85,7 @@ export class AppCore {
   readonly store: AppStore;
   readonly optimistic: OptimisticRunner;
   readonly toasts: Toasts;
-  readonly drafts = new DraftStore();
+  readonly drafts: DraftStore;
   readonly history: ChatHistory;
   readonly fileActions: FileActions;
   readonly folderGrants: FolderGrants;
@@ -131,6 +135,7 @@ export class AppCore {
     this.window = createWindowApi(options.capabilities, options.window);
     this.webTabs = options.webTabs ?? NO_WEB_TABS;
     this.store = new AppStore(options.initialState ?? INITIAL_APP_STATE);
+    this.drafts = options.drafts ?? new DraftStore();
     this.optimistic = new OptimisticRunner(this.store);
     this.toasts = new Toasts(this.store);
     this.history = new ChatHistory(this.store, ports.agent);
@@ -183,8 +188,10 @@ export class AppCore {
     this.composerActions = new ComposerActions({
       ...deps,
       disposed: () => this.#disposed,
-      sendLocal: (text, attachments, now) =>
-        now ? this.chats.sendNow(text, attachments) : this.chats.send(text, attachments),
+      sendLocal:
+        options.sendDraft ??
+        ((text, attachments, now) =>
+          now ? this.chats.sendNow(text, attachments) : this.chats.send(text, attachments)),
     });
     this.#events = new PortEventRouter({
       ...deps,

@@ -144,6 +144,9 @@ export interface UiState {
   readonly workspaceTab: WorkspaceTab;
   /** The panel takes the place of the task. */
   readonly workspaceExpanded: boolean;
+  /** What the task on another computer has changed, and made: dialogs of the view "peer". */
+  readonly peerChangesOpen: boolean;
+  readonly peerResultsOpen: boolean;
   /** By chat; the new task's are under the empty text. */
   readonly openFiles: Readonly<Record<string, FileTabs>>;
   readonly fileRequest: FileRequest | null;
@@ -190,6 +193,8 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   workspaceOpen: false,
   workspaceTab: 'files',
   workspaceExpanded: false,
+  peerChangesOpen: false,
+  peerResultsOpen: false,
   openFiles: {},
   fileRequest: null,
   filePreview: null,

@@ -13,10 +13,15 @@ interface Place {
   readonly server: boolean;
   /** Missing for a server that was removed. */
   readonly connection: RemoteConnectionInfo | undefined;
+  /** The name of the other computer that is shown. */
+  readonly computer?: string | undefined;
 }
 
-export function placeChip(t: Translator, { server, connection }: Place): PlaceChip {
-  if (!server) return { icon: 'monitor', label: t('remote.local'), title: t('remote.target') };
+export function placeChip(t: Translator, { server, connection, computer }: Place): PlaceChip {
+  if (!server) {
+    const label = computer ?? t('remote.local');
+    return { icon: 'monitor', label, title: t('remote.target') };
+  }
   const name = connection && serverDisplayName(t, connection);
   return {
     icon: connection ? serverKind(connection) : 'server',

@@ -9,7 +9,7 @@ import type { WorkspaceTab } from './workspace-tabs.ts';
 
 type WorkspaceDeps = Pick<
   ControllerDeps,
-  'store' | 'ports' | 'toasts' | 'selectChat' | 'claimNavigation'
+  'store' | 'ports' | 'toasts' | 'patchUi' | 'selectChat' | 'claimNavigation'
 >;
 type ShownPart = Pick<ShowPart, 'pane' | 'path' | 'server'>;
 
@@ -23,6 +23,12 @@ export class WorkspaceController {
   /** Closes the panel when that pane, or without one any, is on the screen. */
   toggleWorkspace(tab?: WorkspaceTab): void {
     const { ui } = this.#core.store.get();
+    if (ui.view === 'peer') {
+      // Of a chat that is followed on another computer there are only these, as dialogs.
+      if (tab === 'changes') this.#core.patchUi({ peerChangesOpen: !ui.peerChangesOpen });
+      if (tab === 'results') this.#core.patchUi({ peerResultsOpen: !ui.peerResultsOpen });
+      return;
+    }
     const isShown = ui.workspaceOpen && ui.view === 'task';
     if (!isShown || (tab && tab !== ui.workspaceTab)) {
       this.openWorkspaceTab(tab ?? ui.workspaceTab);

@@ -4,6 +4,7 @@ import { isBusy } from '../../../src/domain/chats/chat-rules.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';
+import { useMayChangeChat } from '../../computers/peer-chat-context.ts';
 import { classNames } from '../../kit/class-names.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { Icon } from '../../kit/icon.tsx';
@@ -61,18 +62,21 @@ function AnswerActions({ chatId, message }: AnswerProps) {
   const { chats } = useApp();
   // A double click makes one fork.
   const fork = useAction({ exclusive: true });
+  const mayFork = useMayChangeChat();
   const reply = message.parts
     .flatMap(part => (part.type === 'text' ? [part.markdown] : []))
     .join('\n\n');
   return (
     <div className="assistant-message-actions">
       {reply.trim() !== '' && <CopyButton text={reply} label={t('chats.copyReply')} />}
-      <IconButton
-        icon="gitBranch"
-        size="xs"
-        label={t('chats.forkFromHere')}
-        onClick={() => void fork.run(() => chats.forkChat(chatId, message.id))}
-      />
+      {mayFork && (
+        <IconButton
+          icon="gitBranch"
+          size="xs"
+          label={t('chats.forkFromHere')}
+          onClick={() => void fork.run(() => chats.forkChat(chatId, message.id))}
+        />
+      )}
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { stepDetailsMode } from '../../../src/application/app/default-settings.t
 import { chatStatus } from '../../../src/application/chats/stored-chats.ts';
 import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
 import { useStore } from '../../app/app-context.tsx';
+import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { AgentOutput } from '../journal/agent-output.tsx';
 import type { RenderPart } from '../journal/render-part.ts';
 import { RecapActions } from '../parts/recap-actions.tsx';
@@ -26,7 +27,8 @@ export function MessageParts({ chatId, message, plansLive }: MessagePartsProps) 
       plansLive ??
       isInLiveTurn(state.messages[chatId] ?? [], message.id, chatStatus(state, chatId)),
   );
-  const actionable = plansLive === undefined;
+  // What is offered on another computer is taken up there.
+  const actionable = usePeerChat() === null && plansLive === undefined;
   const latest = useStore(
     state =>
       state.messages[chatId]?.findLast(({ role }) => role === 'assistant')?.id === message.id,

@@ -7,6 +7,7 @@ import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { AttachmentCard } from '../../composer/attachments/attachment-card.tsx';
 import { useFocusComposer } from '../../composer/use-focus-composer.ts';
+import { useMayChangeChat, usePeerChat } from '../../computers/peer-chat-context.ts';
 import { useFilePreview } from '../../files/use-file-preview.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
@@ -28,6 +29,8 @@ export const UserMessageView = memo(function UserMessageView({
   const { chats } = useApp();
   const focusComposer = useFocusComposer();
   const live = useStore(state => isBusy(chatStatus(state, chatId)));
+  const mayChange = useMayChangeChat() && !live;
+  const peer = usePeerChat();
   const { id, text, attachments, compaction } = message;
   if (compaction) return <CompactionDivider chatId={chatId} message={message} />;
   if (text === '' && attachments.length === 0) return null;
@@ -41,18 +44,19 @@ export const UserMessageView = memo(function UserMessageView({
       {attachments.length > 0 && <Attachments attachments={attachments} />}
       <div className="message-foot">
         {text !== '' && <CopyButton text={text} label={t('chat.copyMessage')} />}
-        {!live && (
+        {/* What was attached over there can't be sent from here. */}
+        {mayChange && (!peer || attachments.length === 0) && (
           <IconButton
             icon="refresh"
             size="xs"
             label={t('chat.resend')}
             onClick={() => {
               focusComposer();
-              void chats.resend(chatId, id);
+              void (peer ? chats.sendTo(chatId, text) : chats.resend(chatId, id));
             }}
           />
         )}
-        {!live && !isSentMessageId(id) && (
+        {mayChange && !isSentMessageId(id) && (
           <IconButton
             icon="undo"
             size="xs"
@@ -79,11 +83,12 @@ function CompactionDivider({ chatId, message: { id, compaction } }: UserMessageV
 
 function Attachments({ attachments }: { readonly attachments: readonly MessageAttachment[] }) {
   const files = useFilePreview();
+  const peer = usePeerChat();
   return (
     <div className="user-message-attachments">
       {attachments.map(attachment => {
         const { id, path } = attachment;
-        const open = path ? () => void files.open(path) : undefined;
+        const open = path && !peer ? () => void files.open(path) : undefined;
         return <AttachmentCard key={id} attachment={attachment} onOpen={open} />;
       })}
     </div>

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import type { AppCore } from '../../../src/application/app/app-core.ts';
 import { isExecutableFile } from '../../../src/domain/files/executable-files.ts';
 import {
@@ -12,6 +13,8 @@ import {
 } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { type PeerChatAccess, usePeerChat } from '../../computers/peer-chat-context.ts';
+import { PeerFileDialog } from '../../computers/peer-file-dialog.tsx';
 import { useFilePreview } from '../../files/use-file-preview.ts';
 import { Button } from '../../kit/button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
@@ -32,7 +35,42 @@ interface ResultFileActionsProps {
 }
 
 /** What can be done with a file of the agent's. Only the main thing is always in sight. */
-export function ResultFileActions({ path, layout }: ResultFileActionsProps) {
+export function ResultFileActions(props: ResultFileActionsProps) {
+  const peer = usePeerChat();
+  return peer ? <PeerFileAction path={props.path} peer={peer} /> : <OwnFileActions {...props} />;
+}
+
+interface PeerFileActionProps {
+  readonly path: string;
+  readonly peer: PeerChatAccess;
+}
+
+/** A file of another computer can be read, and nothing else. */
+function PeerFileAction({ path, peer }: PeerFileActionProps) {
+  const t = useT();
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <IconButton
+        size="xs"
+        icon="eye"
+        label={t('common.preview')}
+        disabled={!peer.online}
+        onClick={() => setOpen(true)}
+      />
+      {open && (
+        <PeerFileDialog
+          path={path}
+          computer={peer.deviceName}
+          read={peer.readFile}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </>
+  );
+}
+
+function OwnFileActions({ path, layout }: ResultFileActionsProps) {
   const [main, ...others] = useFileActions(path);
   if (!main) return null;
   const buttons = [

@@ -1,6 +1,7 @@
 import type { ShowPart } from '../../../src/domain/chats/message-parts.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { Button } from '../../kit/button.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
 import { shownPane } from '../../workspace/panes.ts';
@@ -25,7 +26,8 @@ export function ShowInPaneButton({ chatId, part }: ShowInPaneButtonProps) {
   const { workspace } = useApp();
   const { pane, path, line, server } = part;
   const shown = useShownPath(path ?? '').path;
-  if (!shownPane(pane)) return null;
+  const peer = usePeerChat();
+  if (!shownPane(pane) || peer) return null;
   const place = path === null ? server : line === null ? shown : `${shown}:${line}`;
   return (
     <Button

@@ -6,6 +6,7 @@ import type { MessageAttachment } from '../../../src/domain/chats/chat-records.t
 import { fileExtension } from '../../../src/domain/files/file-names.ts';
 import { useT } from '../../app/use-t.ts';
 import { FileIcon } from '../../files/file-icon.tsx';
+import { useShownFile } from '../../files/use-shown-file.ts';
 import { classNames } from '../../kit/class-names.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { PageElementCard } from './page-element-card.tsx';
@@ -58,7 +59,9 @@ export function AttachmentCard({ attachment, onRemove, onOpen, warn }: Attachmen
 function Thumbnail({ attachment }: { readonly attachment: MessageAttachment }) {
   const { name, kind, preview, path } = attachment;
   const [broken, setBroken] = useState<string>();
-  const picture = kind === 'image' ? (preview ?? (path && fileSchemeUrl(path))) : undefined;
+  const isImage = kind === 'image';
+  const file = useShownFile(isImage && !preview && path ? fileSchemeUrl(path) : null);
+  const picture = isImage ? (preview ?? file.address) : null;
   return (
     <span className="attachment-card-tile">
       {picture && picture !== broken ? (

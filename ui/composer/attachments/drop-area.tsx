@@ -3,6 +3,7 @@ import { type ComponentProps, type DragEvent, useState } from 'react';
 import { draftKeyOf } from '../../../src/application/chats/draft-store.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { TREE_FILE_MIME } from '../../files/tree-drag.ts';
 import { classNames } from '../../kit/class-names.ts';
 import { Icon } from '../../kit/icon.tsx';
@@ -19,9 +20,10 @@ export function DropArea({ chatId, className, children, ...rest }: DropAreaProps
   const { drafts, fileActions } = useApp();
   const focusComposer = useFocusComposer();
   const [dragging, setDragging] = useState(false);
+  const isClosed = usePeerChat()?.canWrite === false;
 
   function accept(event: DragEvent) {
-    if (!bringsFiles(event)) return;
+    if (isClosed || !bringsFiles(event)) return;
     event.preventDefault();
     if (event.dataTransfer.types.includes(TREE_FILE_MIME)) event.dataTransfer.dropEffect = 'copy';
     setDragging(true);
@@ -34,7 +36,7 @@ export function DropArea({ chatId, className, children, ...rest }: DropAreaProps
 
   async function onDrop(event: DragEvent) {
     setDragging(false);
-    if (!bringsFiles(event)) return;
+    if (isClosed || !bringsFiles(event)) return;
     event.preventDefault();
     focusComposer();
     const path = event.dataTransfer.getData(TREE_FILE_MIME);

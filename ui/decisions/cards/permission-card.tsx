@@ -14,10 +14,12 @@ import { canAllowForChat } from '../../../src/domain/permissions/permission-card
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { useFocusComposer } from '../../composer/use-focus-composer.ts';
+import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { isEditableTarget } from '../../kit/editable-target.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { StatusIcon } from '../../kit/status-marks.tsx';
 import { TextField } from '../../kit/text-field.tsx';
+import { PeerPermission } from './peer-permission.tsx';
 import { PermissionButtons } from './permission-buttons.tsx';
 import { PermissionDetails } from './permission-details.tsx';
 import { RequestFrame, RequestRecord } from './request-frame.tsx';
@@ -33,7 +35,9 @@ interface PermissionCardProps {
 }
 
 export function PermissionCard({ chatId, part }: PermissionCardProps) {
+  const peer = usePeerChat();
   if (part.decision !== null || part.expired) return <PermissionRecord part={part} />;
+  if (peer) return <PeerPermission key={part.id} part={part} peer={peer} />;
   return <OpenPermission key={part.id} chatId={chatId} part={part} />;
 }
 

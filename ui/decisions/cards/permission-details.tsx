@@ -6,6 +6,7 @@ import { ScopedStateProvider } from '../../chats/scoped-state.tsx';
 import { TOOL_KIND_ICONS } from '../../chats/tools/tool-kind-icons.ts';
 import { ToolOutputView } from '../../chats/tools/tool-output-view.tsx';
 import { UnifiedDiffView } from '../../chats/tools/unified-diff-view.tsx';
+import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { Icon } from '../../kit/icon.tsx';
 import './permission-details.css';
 
@@ -21,6 +22,7 @@ interface PermissionDetailsProps {
 /** What the agent wants to do, to what, and exactly how. */
 export function PermissionDetails({ part, headed = false }: PermissionDetailsProps) {
   const t = useT();
+  const peer = usePeerChat();
   const { action, resource, detail } = permissionActionText(t, part);
   const isDiff = part.kind === 'write' && detail.startsWith('@@ ');
   const deletion = (path: string) => t('chat.permission.deleteFile', { path });
@@ -56,7 +58,11 @@ export function PermissionDetails({ part, headed = false }: PermissionDetailsPro
         )}
       </dl>
       {part.outsideSandbox && (
-        <p className="permission-details-outside">{t('chat.permission.outsideHint')}</p>
+        <p className="permission-details-outside">
+          {peer
+            ? t('chat.permission.outsideHintPeer', { name: peer.deviceName })
+            : t('chat.permission.outsideHint')}
+        </p>
       )}
     </>
   );

@@ -5,9 +5,11 @@ import type { QuestionPart } from '../../../src/domain/chats/message-parts.ts';
 import { optionViews } from '../../../src/domain/decisions/question-text.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { type PeerChatAccess, usePeerChat } from '../../computers/peer-chat-context.ts';
 import { Button } from '../../kit/button.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
 import { Badge } from '../../kit/status-marks.tsx';
+import { PeerLock } from './peer-lock.tsx';
 import { QuestionText } from './question-field.tsx';
 import { QuestionForm } from './question-form.tsx';
 import { RequestFrame, RequestRecord } from './request-frame.tsx';
@@ -22,9 +24,11 @@ interface QuestionCardProps {
 }
 
 export function QuestionCard({ chatId, part, interrupted }: QuestionCardProps) {
+  const peer = usePeerChat();
   if (part.answers !== null || part.dismissed || part.expired) {
     return <QuestionRecord {...{ part, interrupted }} />;
   }
+  if (peer) return <PeerQuestion key={part.id} part={part} peer={peer} />;
   return <OpenQuestion key={part.id} chatId={chatId} part={part} />;
 }
 
@@ -60,6 +64,34 @@ function OpenQuestion({ chatId, part }: Omit<QuestionCardProps, 'interrupted'>) 
           {t('chat.question.inDecisions')}
         </Button>
       </QuestionForm>
+    </RequestFrame>
+  );
+}
+
+interface PeerQuestionProps {
+  readonly part: QuestionPart;
+  readonly peer: PeerChatAccess;
+}
+
+/** From another computer it can be answered; everything else is done there. */
+function PeerQuestion({ part, peer }: PeerQuestionProps) {
+  const t = useT();
+  const { given, give } = useSingleAnswer();
+  const [first, ...others] = part.questions;
+  return (
+    <RequestFrame icon="split" heading={first?.header || t('chat.question.title')}>
+      {first && others.length === 0 && <QuestionText text={first.question} />}
+      {peer.drive && peer.online ? (
+        <QuestionForm
+          part={part}
+          busy={given}
+          onAnswer={answers =>
+            give(async () => (await peer.answerQuestion(part.id, answers)) !== null)
+          }
+        />
+      ) : (
+        <PeerLock peer={peer} />
+      )}
     </RequestFrame>
   );
 }

@@ -1,8 +1,9 @@
 /** A web page or a PDF file, in a frame of its own. */
 
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
-import { useApp } from '../../app/app-context.tsx';
+import { useApp, useCapabilities } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
+import { useShownFile } from '../../files/use-shown-file.ts';
 import { LoadingBox } from '../../kit/loading-box.tsx';
 import { Unreadable } from './unreadable.tsx';
 import { useWhenShownAgain } from './use-when-shown-again.ts';
@@ -24,20 +25,27 @@ export function FramedFile({ path, kind, version, hidden }: FramedFileProps) {
     paused: hidden,
     reuseOnResume: true,
   });
+  const { controlled } = useCapabilities();
+  const file = useShownFile(
+    address.value && `${address.value}?v=${version}`,
+    kind === 'pdf' ? 'application/pdf' : 'text/html',
+  );
   useWhenShownAgain(hidden, () => address.error && address.reload());
   if (address.error) return <Unreadable path={path} retry={address.reload} />;
-  if (!address.value) return <LoadingBox className="pane-empty" size={18} />;
+  if (file.failed) return <Unreadable path={path} retry={file.reload} />;
+  if (!file.address) return <LoadingBox className="pane-empty" size={18} />;
   const frame = {
     className: 'viewer-frame',
     title: lastSegment(path),
-    src: `${address.value}?v=${version}${kind === 'pdf' ? PDF_VIEW : ''}`,
+    src: `${file.address}${kind === 'pdf' ? PDF_VIEW : ''}`,
   };
   // The page has a host of its own, from which it reaches the files beside it and nothing of ours.
   // The browser's view of PDF files runs in no sandbox, and their scripts run nowhere.
   return kind === 'html' ? (
     <iframe
       {...frame}
-      sandbox="allow-scripts allow-forms allow-same-origin"
+      // What was fetched from another computer would have our own host here.
+      sandbox={`allow-scripts allow-forms${controlled ? '' : ' allow-same-origin'}`}
       allow="focus-without-user-activation 'none'"
       referrerPolicy="no-referrer"
     />

@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { fileSchemeUrl } from '../../../src/application/files/workspace-paths.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
+import { useShownFile } from '../../files/use-shown-file.ts';
+import { LoadingBox } from '../../kit/loading-box.tsx';
 import { Picture } from './picture.tsx';
 import { Unreadable } from './unreadable.tsx';
 
@@ -13,7 +15,12 @@ interface ImageViewProps {
 export function ImageView({ path, version }: ImageViewProps) {
   const [tries, setTries] = useState(0);
   const [failed, setFailed] = useState<string>();
-  const address = `${fileSchemeUrl(path)}?v=${version}.${tries}`;
-  if (failed === address) return <Unreadable path={path} retry={() => setTries(tries + 1)} />;
+  const { address, failed: isMissing } = useShownFile(
+    `${fileSchemeUrl(path)}?v=${version}.${tries}`,
+  );
+  if (isMissing || (address !== null && failed === address)) {
+    return <Unreadable path={path} retry={() => setTries(tries + 1)} />;
+  }
+  if (address === null) return <LoadingBox className="pane-empty" size={18} />;
   return <Picture address={address} name={lastSegment(path)} onError={() => setFailed(address)} />;
 }
