@@ -7,7 +7,7 @@ import type { TranscriptionService } from '../../services/calls/service/transcri
 import { log } from '../../services/log/log.ts';
 import { OnDemand } from '../on-demand.ts';
 import type { Profile } from '../open-profile.ts';
-import type { TranscriptionServices } from './open-transcription.ts';
+import type { TranscriptionServices } from './create-transcription.ts';
 
 export interface Calls {
   readonly transcription: OnDemand<TranscriptionService>;
@@ -20,8 +20,8 @@ export function createCalls(services: TranscriptionServices & Pick<Profile, 'use
   const dir = join(services.userData, 'transcription');
   const transcription = new OnDemand(
     async () => {
-      const { openTranscription } = await import('./open-transcription.ts');
-      const service = await openTranscription(services, dir);
+      const { createTranscription } = await import('./create-transcription.ts');
+      const service = await createTranscription(services, dir);
       service.start();
       return service;
     },

@@ -30,6 +30,12 @@ export async function runJob(job: WorkerJob, send: SendMessage): Promise<void> {
         send({ type: 'done', id, result });
         break;
       }
+      case 'live-start':
+      case 'live-audio':
+      case 'live-stop': {
+        const { runLiveJob } = await import('../speech/live/live-jobs.ts');
+        runLiveJob(job, send);
+      }
     }
   } catch (error) {
     send({ type: 'failed', id, error: messageOf(error) });

@@ -1,0 +1,77 @@
+/** What is asked of the router about calls: their words and their titles. */
+import type { RouterModel } from '../../../domain/account/router-records.ts';
+import {
+  TITLE_MAX_TOKENS,
+  TITLE_SYSTEM_PROMPT,
+  TITLE_TIMEOUT_MS,
+  titlePrompt,
+} from '../../../domain/calls/call-titles.ts';
+import type { TranscriptResult, TranscriptSegment } from '../../../domain/calls/transcript.ts';
+import type { TranscriptionError } from '../../../domain/calls/transcription-errors.ts';
+import type { TranscriptionOffer } from '../../../domain/calls/transcription-state.ts';
+import { cleanTitle } from '../../../domain/chats/chat-titles.ts';
+import { DEFAULT_MODEL_ID, implicitDefaultModel } from '../../../domain/models/model-choice.ts';
+import { ROUTER_STT_TIMEOUT_MS, RouterStt } from '../../services/calls/router/router-stt.ts';
+import type { WorkerClient } from '../../services/calls/worker/worker-client.ts';
+import type { CatalogService } from '../../services/models/catalog-service.ts';
+import type { Account } from '../account/account.ts';
+
+export interface RouterRequestsOptions {
+  readonly account: Pick<Account, 'client' | 'key'>;
+  readonly catalog: Pick<CatalogService, 'list' | 'transcriptionModels'>;
+  readonly worker: Pick<WorkerClient, 'encode'>;
+}
+
+export class RouterRequests {
+  readonly #options: RouterRequestsOptions;
+
+  constructor(options: RouterRequestsOptions) {
+    this.#options = options;
+  }
+
+  offer(): TranscriptionOffer | null {
+    return transcriptionOffer(this.#options.catalog.transcriptionModels());
+  }
+
+  async transcribe(
+    file: string,
+    { modelId, diarization }: TranscriptionOffer,
+    signal: AbortSignal,
+  ): Promise<TranscriptResult> {
+    const { account, worker } = this.#options;
+    const key = account.key();
+    if (key === undefined) throw new Error('server-unavailable' satisfies TranscriptionError);
+    const speech = new RouterStt({
+      model: modelId,
+      diarization,
+      encodeTrack: (track, out, abort) => worker.encode({ id: out, file: track, out }, abort),
+      post: (form, abort) =>
+        account.client().audioTranscription(key, form, ROUTER_STT_TIMEOUT_MS, abort),
+    });
+    return speech.transcribe(file, signal);
+  }
+
+  /** Null where there is nobody to ask, or nothing to name. */
+  async title(
+    segments: readonly TranscriptSegment[],
+    language: string | null,
+  ): Promise<string | null> {
+    const { account, catalog } = this.#options;
+    const key = account.key();
+    if (key === undefined || segments.length === 0) return null;
+    const model = implicitDefaultModel(catalog.list(), null)?.id ?? DEFAULT_MODEL_ID;
+    const prompt = titlePrompt(segments, language);
+    const limits = [TITLE_MAX_TOKENS, TITLE_TIMEOUT_MS] as const;
+    return cleanTitle(
+      await account.client().complete(key, model, TITLE_SYSTEM_PROMPT, prompt, ...limits),
+    );
+  }
+}
+
+/** The first that can be had. */
+export function transcriptionOffer(models: readonly RouterModel[]): TranscriptionOffer | null {
+  const model = models.find(({ available }) => available);
+  if (!model) return null;
+  const { pricePerMinute = null, diarization = false } = model.transcription ?? {};
+  return { modelId: model.id, pricePerMinute, diarization };
+}
