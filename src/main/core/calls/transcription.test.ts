@@ -1,0 +1,105 @@
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
+import { testVault } from '../../../../test/support/sign-in-device.ts';
+import {
+  HEARD_RUSSIAN,
+  installSmallModels,
+  manifestOf,
+  smallModels,
+} from '../../../../test/support/speech/model-set.ts';
+import { voices } from '../../../../test/support/speech/voices.ts';
+import { testPlatform } from '../../../../test/support/test-platform.ts';
+import type { CallSummary } from '../../../domain/calls/call-summary.ts';
+import type { ModelsManifest } from '../../services/calls/speech/models/models-manifest.ts';
+import type { Core } from '../core.ts';
+import { createCore } from '../create-core.ts';
+import type { ShellPlatform } from '../shell-platform.ts';
+
+const known = vi.hoisted((): { models: ModelsManifest | null } => ({ models: null }));
+vi.mock(import('../../services/calls/speech/models/speech-models.ts'), async original => ({
+  ...(await original()),
+  get SPEECH_MODELS() {
+    return known.models;
+  },
+}));
+
+const SECONDS = 9;
+
+test('the router transcribes a file in one request, and says why it can not', async () => {
+  const requests: string[] = [];
+  await using router = await startStandInRouter({
+    script: () => [{ say: 'Title: «A good morning.»' }],
+    onRequest: ({ path }) => requests.push(path),
+  });
+  const { core } = await start({ openExternal: async url => void (await router.authorize(url)) });
+  await core.dispatch('auth.signIn', [router.url]);
+  await core.dispatch('transcription.setEngine', ['server']);
+  const path = '/v1/audio/transcriptions';
+  router.cause({ path, status: 402 });
+  const { id } = await importFile(core);
+  await expect
+    .poll(() => stateOf(core, id))
+    .toMatchObject({ status: 'failed', error: 'server-balance' });
+
+  requests.length = 0;
+  await core.dispatch('transcription.retry', [id]);
+  await expect
+    .poll(() => stateOf(core, id))
+    .toMatchObject({
+      status: 'ready',
+      error: null,
+      engine: 'server',
+      title: 'A good morning',
+      language: 'en',
+      durationSec: SECONDS,
+      speakerCount: 2,
+      speakers: [{ id: 'me' }, { id: 's1' }, { id: 's2' }],
+    });
+  expect(requests.filter(request => request === path)).toHaveLength(1);
+});
+
+test('this computer transcribes with models of its own, as soon as it has them', async () => {
+  known.models = manifestOf(smallModels());
+  const { core, folder } = await start();
+  const { id } = await importFile(core);
+  const state = await core.dispatch('transcription.state', []);
+  expect(state).toMatchObject({ models: { status: 'missing' }, calls: [{ status: 'queued' }] });
+  await core.shutdown();
+
+  installSmallModels(join(folder, 'transcription-models/v1'));
+  const next = await start({ path: () => folder });
+  await expect
+    .poll(() => stateOf(next.core, id))
+    .toMatchObject({
+      status: 'ready',
+      engine: 'local',
+      title: 'Team sync',
+      language: 'ru',
+      speakerCount: 1,
+      segments: [{ speaker: 's1', text: HEARD_RUSSIAN }],
+    });
+  const { rtf } = Object(await next.core.dispatch('transcription.measureHardware', []));
+  expect(rtf).toBeGreaterThan(0);
+});
+
+async function start(changes: Partial<ShellPlatform> = {}) {
+  const secrets = { ...testVault(), plaintext: async () => false };
+  const { platform, folder } = testPlatform({ secrets, ...changes });
+  const core = await createCore(platform);
+  onTestFinished(() => core.shutdown());
+  return { core, folder };
+}
+
+/** Somebody speaks from the second to the sixth second. */
+async function importFile(core: Core): Promise<CallSummary> {
+  const file = { name: 'Team_sync.mp3', type: 'audio/mpeg', size: 5000, durationSec: SECONDS };
+  const id = await core.dispatch('transcription.importStart', [file]);
+  const sound = Int16Array.from(voices(SECONDS, [{ from: 2, to: 6 }]), level => level * 32_767);
+  await core.dispatch('transcription.importAppend', [id, new Uint8Array(sound.buffer)]);
+  return (await core.dispatch('transcription.importFinish', [id])) as CallSummary;
+}
+
+function stateOf(core: Core, id: string): Promise<unknown> {
+  return core.dispatch('transcription.call', [id]);
+}
