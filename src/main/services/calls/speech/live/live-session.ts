@@ -73,8 +73,8 @@ export class LiveSession {
   /** `pcm`: 16-bit samples. */
   push(channel: AudioChannel, pcm: Uint8Array): void {
     if (this.#isStopped) return;
-    // The copy begins where 16-bit numbers may.
-    const samples = new Int16Array(pcm.slice().buffer, 0, Math.floor(pcm.length / 2));
+    // A copy begins where 16-bit numbers may. (The `slice` of a Buffer is none.)
+    const samples = new Int16Array(new Uint8Array(pcm).buffer, 0, Math.floor(pcm.length / 2));
     this.#sides[channel].push(toFloats(samples));
     const { me, them } = this.#blocks;
     while (me[0] && them[0]) this.#listen(me.shift() ?? me[0], them.shift() ?? them[0]);

@@ -100,7 +100,7 @@ export function startLive(callId: string, options: LiveOptions): LiveDraft {
   });
   return {
     push(channel, pcm) {
-      if (worker && !isStopping) batches[channel].push(pcm.slice());
+      if (worker && !isStopping) batches[channel].push(new Uint8Array(pcm));
     },
     stop() {
       if (isStopping) return;
