@@ -2,13 +2,20 @@
 
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import type { AccountServer, CloudWorkspace } from '../../domain/servers/account-servers.ts';
+import type { CloudStorageEntry } from '../../domain/servers/cloud-storage.ts';
 import type { RemoteEnvironment, RemoteProjectEntry } from '../../domain/servers/environments.ts';
 import type {
   RemoteConnectionInfo,
   RemoteConnectionInput,
   RemoteRouterState,
 } from '../../domain/servers/remote-connections.ts';
+import type {
+  ApplyOutcome,
+  RecoveryEntry,
+  ResultReview,
+} from '../../domain/servers/result-reviews.ts';
 import type { RemoteServerInfo } from '../../domain/servers/server-features.ts';
+import type { TransferGrant } from '../../domain/servers/transfer-grants.ts';
 import type { Listener } from '../../shared/emitter.ts';
 import type { AppStore } from '../app/app-store.ts';
 import type { OptimisticRunner } from '../app/optimistic-runner.ts';
@@ -16,6 +23,17 @@ import type { AppPorts } from '../ports/app-ports.ts';
 import { EnrollmentDiscovery } from './enrollment-discovery.ts';
 
 type Connections = readonly RemoteConnectionInfo[];
+
+export interface StorageState {
+  readonly objects: readonly CloudStorageEntry[];
+  readonly environments: readonly RemoteEnvironment[];
+}
+
+export interface TransferState {
+  readonly grants: readonly TransferGrant[];
+  readonly environments: readonly RemoteEnvironment[];
+  readonly recoveries: readonly RecoveryEntry[];
+}
 
 export class ServersController {
   readonly #port: AppPorts['remote'];
@@ -106,6 +124,66 @@ export class ServersController {
     generation: number,
   ): Promise<RemoteEnvironment> {
     return this.#port.stopEnvironment(id, environmentId, generation);
+  }
+
+  async storageState(id: string): Promise<StorageState> {
+    const [objects, environments] = await Promise.all([
+      this.#port.cloudStorage(id),
+      this.#port.environments(id),
+    ]);
+    return { objects, environments };
+  }
+
+  downloadCloudStorage(id: string, objectId: string): Promise<void> {
+    return this.#port.downloadCloudStorage(id, objectId);
+  }
+
+  tombstoneCloudStorage(id: string, objectId: string): Promise<void> {
+    return this.#port.tombstoneCloudStorage(id, objectId);
+  }
+
+  restoreCloudStorage(
+    id: string,
+    objectId: string,
+    environmentId: string,
+    requestId: string,
+  ): Promise<void> {
+    return this.#port.restoreCloudStorage(id, objectId, environmentId, requestId);
+  }
+
+  async transferState(id: string): Promise<TransferState> {
+    const [grants, environments, recoveries] = await Promise.all([
+      this.#port.transfers(),
+      this.#port.environments(id),
+      this.#port.recoveries(id),
+    ]);
+    const own = grants.filter(({ connectionId }) => connectionId === id);
+    return { grants: own, environments, recoveries };
+  }
+
+  /** Null when the user chose no folder. */
+  prepareTransfer(id: string, projectId: string): Promise<TransferGrant | null> {
+    return this.#port.prepareTransfer(id, projectId);
+  }
+
+  publishTransfer(grantId: string): Promise<TransferGrant> {
+    return this.#port.publishTransfer(grantId);
+  }
+
+  revokeTransfer(grantId: string): Promise<void> {
+    return this.#port.revokeTransfer(grantId);
+  }
+
+  stageResult(grantId: string, environmentId: string): Promise<ResultReview> {
+    return this.#port.stageResult(grantId, environmentId);
+  }
+
+  applyResult(reviewId: string, paths: readonly string[]): Promise<ApplyOutcome> {
+    return this.#port.applyResult(reviewId, paths);
+  }
+
+  recoverResult(recoveryId: string, paths: readonly string[]): Promise<ApplyOutcome> {
+    return this.#port.recoverResult(recoveryId, paths);
   }
 
   accountServers(): Promise<readonly AccountServer[]> {

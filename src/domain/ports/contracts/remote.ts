@@ -7,6 +7,7 @@ import type {
 import type { ChatRecord } from '../../chats/chat-records.ts';
 import type { AccountServer, CloudWorkspace } from '../../servers/account-servers.ts';
 import type { CloudImage, CloudQuote, CloudRegion } from '../../servers/cloud-records.ts';
+import type { CloudStorageEntry } from '../../servers/cloud-storage.ts';
 import type {
   RemoteEnvironment,
   RemoteModelEntry,
@@ -18,6 +19,7 @@ import type {
   RemoteConnectionInput,
   RemoteRouterState,
 } from '../../servers/remote-connections.ts';
+import type { ApplyOutcome, RecoveryEntry, ResultReview } from '../../servers/result-reviews.ts';
 import type { RemoteCapabilities, RemoteServerInfo } from '../../servers/server-features.ts';
 import type { TransferGrant } from '../../servers/transfer-grants.ts';
 import type { ApprovalMode, TaskSettings } from '../../tasks/task-settings.ts';
@@ -110,6 +112,25 @@ export interface RemoteContract {
   /** Brings the copy to its server. */
   publishTransfer(grantId: string): TransferGrant;
   revokeTransfer(grantId: string): void;
+  /** Fetches what a task has made of the folder, and compares it with what is there by now. */
+  stageResult(grantId: string, environmentId: string): ResultReview;
+  /** Brings these files into the folder. */
+  applyResult(reviewId: string, paths: readonly string[]): ApplyOutcome;
+  /** What was applied to folders of this server, and can be taken back. */
+  recoveries(connectionId: string): readonly RecoveryEntry[];
+  recoverResult(recoveryId: string, paths: readonly string[]): ApplyOutcome;
+
+  cloudStorage(connectionId: string): readonly CloudStorageEntry[];
+  tombstoneCloudStorage(connectionId: string, objectId: string): void;
+  /** Into a stopped environment; the same request does it once. */
+  restoreCloudStorage(
+    connectionId: string,
+    objectId: string,
+    environmentId: string,
+    requestId: string,
+  ): void;
+  /** Where the user wants it; nothing happens when they don't after all. */
+  downloadCloudStorage(connectionId: string, objectId: string): void;
 
   /** The browser of the chat's agent, which may be on a server or on another computer. */
   browserView(chatId: string): RemoteBrowserView;

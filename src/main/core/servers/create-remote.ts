@@ -11,6 +11,7 @@ import { RemoteConnections } from '../../services/servers/connections/remote-con
 import { removeRemoteConnection } from '../../services/servers/connections/remove-connection.ts';
 import type { SavedServers } from '../../services/servers/connections/saved-servers.ts';
 import { ProjectFilesService } from '../../services/servers/projects/project-files-service.ts';
+import { RemoteCloudStorage } from '../../services/servers/storage/remote-cloud-storage.ts';
 import type { Profile } from '../open-profile.ts';
 import {
   type AccountServerActions,
@@ -43,6 +44,7 @@ export interface RemoteServices extends RemoteProjectServices {
   readonly accountServers: AccountServers;
   readonly accountServerActions: AccountServerActions;
   readonly remoteCloud: RemoteCloudService;
+  readonly cloudStorage: RemoteCloudStorage;
   /** Runs the chats on servers. */
   readonly remoteAgent: RemoteAgentService;
   /** Forgets the server with all that this computer keeps of it. */
@@ -88,6 +90,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     ...projects,
     remoteConnections,
     remoteCloud,
+    cloudStorage: new RemoteCloudStorage(remoteConnections),
     remoteAgent,
     accountServers,
     accountServerActions: accountServerActions({

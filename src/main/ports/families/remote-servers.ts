@@ -4,10 +4,14 @@ import type { PortContext } from '../port-context.ts';
 import type { RemoteBrowserMethods } from './remote-browser.ts';
 import type { RemoteChatMethods } from './remote-chats.ts';
 import type { RemoteProjectMethods } from './remote-projects.ts';
+import type { RemoteTransferMethods } from './remote-transfers.ts';
 
 type RemoteServerMethods = Omit<
   PortHandlers<'remote'>,
-  keyof RemoteBrowserMethods | keyof RemoteChatMethods | keyof RemoteProjectMethods
+  | keyof RemoteBrowserMethods
+  | keyof RemoteChatMethods
+  | keyof RemoteProjectMethods
+  | keyof RemoteTransferMethods
 >;
 
 export function remoteServerMethods({

@@ -5,10 +5,18 @@ import { remoteBrowserMethods } from './remote-browser.ts';
 import { remoteChatMethods } from './remote-chats.ts';
 import { remoteProjectMethods } from './remote-projects.ts';
 import { remoteServerMethods } from './remote-servers.ts';
+import { remoteTransferMethods } from './remote-transfers.ts';
 
 type RemoteServices = Pick<
   PortContext,
-  'servers' | 'projectHomes' | 'gates' | 'grants' | 'userData' | 'agentBrowser'
+  | 'platform'
+  | 'settings'
+  | 'servers'
+  | 'projectHomes'
+  | 'gates'
+  | 'grants'
+  | 'userData'
+  | 'agentBrowser'
 >;
 
 export function remoteMethods(services: RemoteServices): PortHandlers<'remote'> {
@@ -16,6 +24,7 @@ export function remoteMethods(services: RemoteServices): PortHandlers<'remote'> 
     ...remoteServerMethods(services),
     ...remoteChatMethods(services),
     ...remoteProjectMethods(services),
+    ...remoteTransferMethods(services),
     ...remoteBrowserMethods(services),
   };
 }

@@ -8,13 +8,18 @@ export type SaveTarget = (
   fileName: string,
   folder?: string,
   filters?: readonly FileFilter[],
+  title?: string,
 ) => Promise<string | null>;
 
 export function saveTargetOf(platform: ShellPlatform): SaveTarget {
-  return async (fileName, folder = 'downloads', filters) => {
+  return async (fileName, folder = 'downloads', filters, title) => {
     const testFolder = testSwitch(platform, 'TARN_VERDAL_TEST_SAVE_DIR');
     if (testFolder) return join(testFolder, fileName);
     const defaultPath = join(platform.path(folder), fileName);
-    return platform.saveDialog({ defaultPath, ...(filters && { filters }) });
+    return platform.saveDialog({
+      defaultPath,
+      ...(filters && { filters }),
+      ...(title !== undefined && { title }),
+    });
   };
 }

@@ -1,12 +1,20 @@
 /** What callers say about the user's servers. */
+import { z } from 'zod';
 import {
   type RemoteConnectionInput,
   remoteConnectionInputSchema,
 } from '../../../domain/servers/remote-connections.ts';
-import { transferIdSchema } from '../../../domain/servers/transfer-manifest.ts';
+import {
+  TRANSFER_FILES_MAX,
+  transferDigestSchema,
+  transferIdSchema,
+  transferPathSchema,
+} from '../../../domain/servers/transfer-manifest.ts';
 import { APPROVAL_MODES, type ApprovalMode } from '../../../domain/tasks/task-settings.ts';
 import { remoteDirectorySchema, remoteIdSchema } from '../../../shared/remote-input-schema.ts';
 import { hostPath, integer, oneOf, uuid } from './ipc-validate.ts';
+
+const pathsSchema = z.array(transferPathSchema).max(TRANSFER_FILES_MAX);
 
 /** The id of a connection, or of an environment on a server. */
 export function remote(value: unknown): string {
@@ -30,6 +38,16 @@ export function cloudAction(value: unknown): 'fork' | 'duplicate' {
 /** The shorter id of a project, a quote, a region or an image. */
 export function transfer(value: unknown): string {
   return transferIdSchema.parse(value);
+}
+
+/** Files of a folder that was copied to a server. */
+export function transferPaths(value: unknown): readonly string[] {
+  return pathsSchema.parse(value);
+}
+
+/** The id of what the cloud keeps. */
+export function storedObject(value: unknown): string {
+  return transferDigestSchema.parse(value);
 }
 
 export function remoteConnectionInput(value: unknown): RemoteConnectionInput {

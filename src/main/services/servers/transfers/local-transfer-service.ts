@@ -3,26 +3,20 @@
  * it, for a quarter of an hour; the copy then stays as it was taken until it has arrived.
  */
 import { randomBytes } from 'node:crypto';
-import { lstat, readdir, realpath, rm, stat } from 'node:fs/promises';
+import { lstat, readdir, realpath, rm } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
-import { z } from 'zod';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
-import {
-  type TransferGrant,
-  transferGrantSchema,
-} from '../../../../domain/servers/transfer-grants.ts';
-import {
-  transferIdSchema,
-  transferManifestSchema,
-} from '../../../../domain/servers/transfer-manifest.ts';
+import type { TransferGrant } from '../../../../domain/servers/transfer-grants.ts';
+import { transferIdSchema } from '../../../../domain/servers/transfer-manifest.ts';
 import { tolerateMissing } from '../../../../shared/node/file-errors.ts';
 import { OperationEpochs } from '../../../../shared/operation-epochs.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
-import { type HeldFolder, holdFolder } from '../../files/held-folder.ts';
 import type { Store } from '../../store/store.ts';
 import { readStoredRows } from '../../store/stored-rows.ts';
 import { eachContent } from './content-lanes.ts';
+import { holdRoot, type StoredTransferGrant, storedGrantSchema } from './granted-folder.ts';
 import type { TransferRemote } from './managed-transfers.ts';
+import { TransferResults } from './results/transfer-results.ts';
 import { snapshotFolder } from './snapshot-folder.ts';
 import { manifestDigest, type SnapshotSource } from './snapshot-source.ts';
 import { StagedBlocks } from './staged-blocks.ts';
@@ -31,17 +25,6 @@ import { StagingTurns } from './staging-turns.ts';
 const SETTING = 'remoteTransferGrants';
 const MAX_GRANTS = 64;
 const GRANT_MS = 15 * 60_000;
-
-const storedGrantSchema = z.strictObject({
-  public: transferGrantSchema,
-  root: z.string().min(1),
-  /** The numbers of the folder on its disk. */
-  rootDev: z.string(),
-  rootIno: z.string(),
-  /** What was copied. */
-  baseline: transferManifestSchema.nullable(),
-});
-type StoredTransferGrant = z.infer<typeof storedGrantSchema>;
 
 export class LocalTransferService {
   readonly #store: Store;
@@ -52,6 +35,8 @@ export class LocalTransferService {
   /** One operation of a grant at a time. */
   readonly #queue = new SerialQueue();
   readonly #epochs = new OperationEpochs('local-transfer-operation-cancelled');
+  /** What servers have made of the folders. */
+  readonly results: TransferResults;
 
   constructor(store: Store, stagingFolder: string, now: () => number = Date.now) {
     this.#store = store;
@@ -59,10 +44,16 @@ export class LocalTransferService {
     this.#blocks = new StagedBlocks(join(stagingFolder, 'blocks'));
     this.#staging = new StagingTurns(async () => {
       await this.#blocks.retain(this.#liveDigests());
+      await this.results.clearJournals(id => this.#isGranted(id));
       await removeForeignRepositories(stagingFolder);
     });
     const rows = readStoredRows(store, SETTING, storedGrantSchema, MAX_GRANTS);
     this.#grants = new Map(rows.map(row => [row.public.id, row]));
+    this.results = new TransferResults({
+      ...{ store, now, blocks: this.#blocks },
+      journalFolder: join(stagingFolder, 'recovery'),
+      grants: { get: id => this.#get(id), stage: (id, work) => this.#stage(id, work) },
+    });
   }
 
   /** The user has just chosen the folder, or chose it earlier for the agent. */
@@ -104,7 +95,7 @@ export class LocalTransferService {
 
   /** Copies the folder as it is now. */
   snapshot(id: string): Promise<TransferGrant> {
-    return this.#queue.run(id, () => this.#staging.stage(() => this.#snapshot(id)));
+    return this.#stage(id, () => this.#snapshot(id));
   }
 
   /** The copy, for whoever brings it to that server. It stays the same however long that takes. */
@@ -185,6 +176,10 @@ export class LocalTransferService {
     this.#staging.clear();
   }
 
+  #stage<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
+    return this.#queue.run(id, () => this.#staging.stage(work));
+  }
+
   async #snapshot(id: string): Promise<TransferGrant> {
     await using root = await holdRoot(this.#getFresh(id));
     const { manifest, bytes, excluded } = await snapshotFolder(root, {
@@ -201,7 +196,7 @@ export class LocalTransferService {
 
   #get(id: string): StoredTransferGrant {
     const grant = this.#grants.get(id);
-    if (grant && grant.public.state !== 'revoked') return grant;
+    if (grant && this.#isGranted(id)) return grant;
     throw new VerdalError('local-transfer-grant-expired');
   }
 
@@ -229,8 +224,13 @@ export class LocalTransferService {
     throw new VerdalError('local-transfer-grant-limit');
   }
 
+  #isGranted(id: string): boolean {
+    const grant = this.#grants.get(id);
+    return grant !== undefined && grant.public.state !== 'revoked';
+  }
+
   #liveDigests(): ReadonlySet<string> {
-    const live = new Set<string>();
+    const live = new Set(this.results.liveDigests(id => this.#isGranted(id)));
     for (const { public: grant, baseline } of this.#grants.values()) {
       if (grant.state === 'revoked') continue;
       for (const { digest } of baseline?.files ?? []) live.add(digest);
@@ -251,20 +251,8 @@ export class LocalTransferService {
 
   #save(): void {
     this.#store.setSetting(SETTING, [...this.#grants.values()]);
+    this.results.retain(id => this.#grants.has(id));
   }
-}
-
-/** Fails when the folder is no longer the one that was chosen. */
-async function holdRoot({ root, rootDev, rootIno }: StoredTransferGrant): Promise<HeldFolder> {
-  const changed = (): never => {
-    throw new VerdalError('transfer-root-changed');
-  };
-  const folder = await holdFolder(root).catch(changed);
-  const { dev, ino } = await stat(folder.path, { bigint: true });
-  const isSame = String(dev) === rootDev && String(ino) === rootIno;
-  if (isSame && (await realpath(root).catch(() => null)) === root) return folder;
-  await folder[Symbol.asyncDispose]();
-  return changed();
 }
 
 /** Earlier versions kept some for themselves. */

@@ -3,8 +3,8 @@
  * while it is read fails the whole, and no link leads the copy out of the folder.
  */
 import { hash } from 'node:crypto';
-import { type BigIntStats, constants } from 'node:fs';
-import { lstat, open, readdir, stat } from 'node:fs/promises';
+import type { BigIntStats } from 'node:fs';
+import { lstat, readdir, stat } from 'node:fs/promises';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { excludedName } from '../../../../domain/servers/transfer-grants.ts';
 import {
@@ -18,7 +18,6 @@ import {
 } from '../../../../domain/servers/transfer-manifest.ts';
 import { codeOf } from '../../../../shared/node/file-errors.ts';
 import { isSameFile } from '../../files/file-identity.ts';
-import { READ_FLAGS, readSizedFile } from '../../files/guarded-open.ts';
 import {
   type HeldEntry,
   type HeldFolder,
@@ -26,6 +25,7 @@ import {
   holdSubfolder,
 } from '../../files/held-folder.ts';
 import { eachContent } from './content-lanes.ts';
+import { isExecutable, readUnchanged } from './read-unchanged.ts';
 
 const MAX_SNAPSHOT_ENTRIES = 200_000;
 const EXCLUDED_SHOWN = 1000;
@@ -127,33 +127,12 @@ export async function snapshotFolder(
 
   async function copy(file: FoundEntry): Promise<TransferFile> {
     const { path, found } = file;
-    const content = await readUnchanged(file);
+    const content = (await readUnchanged(file, found).catch(whenGone)) ?? whenGone();
     if (needsLargeFileStorage(path, content)) throw new VerdalError('remote-git-lfs-unsupported');
     const digest = hash('sha256', content);
     await keep(digest, content);
-    const executable = process.platform !== 'win32' && (found.mode & 0o111n) !== 0n;
-    return { path, digest, bytes: content.length, executable };
+    return { path, digest, bytes: content.length, executable: isExecutable(found) };
   }
-}
-
-async function readUnchanged({ found, ...entry }: FoundEntry): Promise<Uint8Array> {
-  const flags = READ_FLAGS | (constants.O_NOFOLLOW ?? 0);
-  await using file = await open(heldPath(entry), flags).catch(whenGone);
-  // Nothing else is read, be it a pipe that would never end.
-  if (!isUnchanged(found, await file.stat({ bigint: true }))) throw changed();
-  const bytes = await readSizedFile(file, found.size);
-  if (!bytes || !isUnchanged(found, await file.stat({ bigint: true }))) throw changed();
-  return bytes;
-}
-
-function isUnchanged(before: BigIntStats, now: BigIntStats): boolean {
-  return (
-    isSameFile(before, now) &&
-    before.mode === now.mode &&
-    before.size === now.size &&
-    before.mtimeNs === now.mtimeNs &&
-    before.ctimeNs === now.ctimeNs
-  );
 }
 
 /** Whether git would find only a hint in its place, and the content with another program. */
@@ -163,13 +142,9 @@ function needsLargeFileStorage(path: string, content: Uint8Array): boolean {
   return content.length <= LFS_POINTER_BYTES_MAX && text().startsWith(LFS_POINTER);
 }
 
-function whenGone(error: unknown): never {
+function whenGone(error?: unknown): never {
   if (codeOf(error) === 'EACCES' || codeOf(error) === 'EPERM') {
     throw new VerdalError('transfer-file-unreadable', undefined, { cause: error });
   }
-  throw changed();
-}
-
-function changed(): VerdalError {
-  return new VerdalError('transfer-file-changed');
+  throw new VerdalError('transfer-file-changed');
 }

@@ -21,24 +21,27 @@ export class StagedBlocks {
   }
 
   async write(digest: string, bytes: Uint8Array): Promise<void> {
-    const path = this.#pathOf(digest);
+    const path = this.pathOf(digest);
     if (bytes.length > TRANSFER_BLOCK_BYTES_MAX || hash('sha256', bytes) !== digest) {
       throw new VerdalError('invalid-transfer-block');
     }
-    if (await this.#isWhole(digest)) return;
+    if ((await this.sizeOf(digest)) !== null) return;
     await mkdir(this.#folder, { recursive: true, mode: 0o700 });
     await writeFileAtomic(path, bytes, { syncDirectory: false });
   }
 
-  async read(digest: string): Promise<Uint8Array> {
-    await using file = await open(this.#pathOf(digest), READ_FLAGS | (constants.O_NOFOLLOW ?? 0));
-    const found = await file.stat();
-    if (!found.isFile() || found.size > TRANSFER_BLOCK_BYTES_MAX) {
-      throw new VerdalError('unsafe-transfer-block');
+  read(digest: string): Promise<Uint8Array> {
+    return readContent(this.pathOf(digest), digest);
+  }
+
+  /** Null for a content that isn't there, or is damaged. */
+  async sizeOf(digest: string): Promise<number | null> {
+    try {
+      return (await this.read(digest)).length;
+    } catch (error) {
+      if (codeOf(error) === 'ENOENT' || messageOf(error) === 'transfer-block-corrupt') return null;
+      throw error;
     }
-    const bytes = await readSizedFile(file, found.size);
-    if (bytes && hash('sha256', bytes) === digest) return bytes;
-    throw new VerdalError('transfer-block-corrupt');
   }
 
   /** Removes all others, and what interrupted writes have left. */
@@ -51,17 +54,19 @@ export class StagedBlocks {
     }
   }
 
-  async #isWhole(digest: string): Promise<boolean> {
-    try {
-      await this.read(digest);
-      return true;
-    } catch (error) {
-      if (codeOf(error) === 'ENOENT' || messageOf(error) === 'transfer-block-corrupt') return false;
-      throw error;
-    }
-  }
-
-  #pathOf(digest: string): string {
+  pathOf(digest: string): string {
     return join(this.#folder, transferDigestSchema.parse(digest));
   }
+}
+
+/** Of a file that nobody but this application writes. */
+export async function readContent(path: string, digest: string): Promise<Uint8Array> {
+  await using file = await open(path, READ_FLAGS | (constants.O_NOFOLLOW ?? 0));
+  const found = await file.stat();
+  if (!found.isFile() || found.size > TRANSFER_BLOCK_BYTES_MAX) {
+    throw new VerdalError('unsafe-transfer-block');
+  }
+  const bytes = await readSizedFile(file, found.size);
+  if (bytes && hash('sha256', bytes) === digest) return bytes;
+  throw new VerdalError('transfer-block-corrupt');
 }
