@@ -53,6 +53,9 @@ export async function createTranscription(
   const { localExecution, forkWorker, openCapturePermissionSettings } = platform;
   let service: TranscriptionService | undefined;
   const capture = captureFor(platform);
+  if (localExecution && !manifest) {
+    log('transcription: this build has no speech models pinned; only the router can transcribe');
+  }
   const models: SpeechModels =
     manifest && localExecution
       ? new ModelsManager({
