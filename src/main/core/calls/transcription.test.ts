@@ -11,6 +11,7 @@ import {
 import { voices } from '../../../../test/support/speech/voices.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import type { CallSummary } from '../../../domain/calls/call-summary.ts';
+import { forkWorker } from '../../../shell/system/worker-process.ts';
 import type { ModelsManifest } from '../../services/calls/speech/models/models-manifest.ts';
 import type { Core } from '../core.ts';
 import { createCore } from '../create-core.ts';
@@ -39,13 +40,13 @@ test('the router transcribes a file in one request, and says why it can not', as
   router.cause({ path, status: 402 });
   const { id } = await importFile(core);
   await expect
-    .poll(() => stateOf(core, id))
+    .poll(() => callOf(core, id))
     .toMatchObject({ status: 'failed', error: 'server-balance' });
 
   requests.length = 0;
   await core.dispatch('transcription.retry', [id]);
   await expect
-    .poll(() => stateOf(core, id))
+    .poll(() => callOf(core, id))
     .toMatchObject({
       status: 'ready',
       error: null,
@@ -70,7 +71,7 @@ test('this computer transcribes with models of its own, as soon as it has them',
   installSmallModels(join(folder, 'transcription-models/v1'));
   const next = await start({ path: () => folder });
   await expect
-    .poll(() => stateOf(next.core, id))
+    .poll(() => callOf(next.core, id))
     .toMatchObject({
       status: 'ready',
       engine: 'local',
@@ -81,6 +82,33 @@ test('this computer transcribes with models of its own, as soon as it has them',
     });
   const { rtf } = Object(await next.core.dispatch('transcription.measureHardware', []));
   expect(rtf).toBeGreaterThan(0);
+});
+
+test('a call survives the death of the process that works on it, but not another one', async () => {
+  known.models = manifestOf(smallModels());
+  let deaths = 2;
+  const { core, folder } = await start({
+    forkWorker(...call) {
+      const worker = forkWorker(...call);
+      const isDoomed = deaths > 0;
+      deaths -= 1;
+      return {
+        ...worker,
+        send(job) {
+          worker.send(job);
+          if (isDoomed) worker.kill();
+        },
+      };
+    },
+  });
+  installSmallModels(join(folder, 'transcription-models/v1'));
+  const { id } = await importFile(core);
+  await expect
+    .poll(() => callOf(core, id))
+    .toMatchObject({ status: 'failed', error: 'worker-crashed' });
+  deaths = 1;
+  await core.dispatch('transcription.retry', [id]);
+  await expect.poll(() => callOf(core, id)).toMatchObject({ status: 'ready', error: null });
 });
 
 async function start(changes: Partial<ShellPlatform> = {}) {
@@ -100,6 +128,6 @@ async function importFile(core: Core): Promise<CallSummary> {
   return (await core.dispatch('transcription.importFinish', [id])) as CallSummary;
 }
 
-function stateOf(core: Core, id: string): Promise<unknown> {
+function callOf(core: Core, id: string): Promise<unknown> {
   return core.dispatch('transcription.call', [id]);
 }
