@@ -1,6 +1,7 @@
 /** The screens of `npm run look`, and how a user gets to each. */
 
 import type { TextKey } from '../../src/application/texts/translator.ts';
+import { COMPUTER_SCREENS } from './computer-screens.ts';
 import {
   beginConversation,
   holdWholeConversation,
@@ -36,6 +37,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'settings-usage', open: inTurn(finishedTask, opensSettings('usage')) },
   ...SETTINGS_SCREENS,
   ...SERVER_SCREENS,
+  ...COMPUTER_SCREENS,
   { name: 'settings-appearance', open: opensSettings('appearance') },
   { name: 'settings-notifications', open: opensSettings('notifications') },
   { name: 'settings-startup', open: opensSettings('startup') },

@@ -11,6 +11,7 @@ import {
 import { drivenDevice } from '../../../src/application/computers/driven-device.ts';
 import { PeerApps } from '../../../src/application/computers/peer-apps.ts';
 import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
+import { portErrorCode } from '../../../src/domain/ports/port-errors.ts';
 import { AppProvider, useHomeApp, useHomeStore, usePeerPorts } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { ApprovalCodeDialog } from './approval-code-dialog.tsx';
@@ -88,7 +89,9 @@ function usePeerApp(apps: PeerApps | undefined): ShownPeer | null {
         if (current) setReady({ deviceId, app });
       },
       (error: unknown) => {
-        if (current) home.toasts.toast(`${device.name}: ${errorMessageText(t, error)}`, 'error');
+        // It lets itself only be watched: that is shown, and nothing went wrong.
+        if (current && portErrorCode(error) !== 'forbidden')
+          home.toasts.toast(`${device.name}: ${errorMessageText(t, error)}`, 'error');
       },
     );
     return () => {
