@@ -1,4 +1,4 @@
-import { useStore } from '../app/app-context.tsx';
+import { useCapabilities, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { DropArea } from '../composer/attachments/drop-area.tsx';
 import { ChatComposer } from '../composer/chat-composer.tsx';
@@ -9,6 +9,7 @@ import './new-task-page.css';
 export function NewTaskPage() {
   const t = useT();
   const fullName = useStore(({ auth }) => (auth.kind === 'signed-in' ? auth.user.name : ''));
+  const computer = useCapabilities().controlled?.name;
   const [name] = fullName.trim().split(/\s+/);
   return (
     <DropArea chatId={null} className="new-task-page">
@@ -17,7 +18,7 @@ export function NewTaskPage() {
       </div>
       <div className="new-task-page-words">
         <h1>{name ? t('empty.greetingNamed', { name }) : t('empty.greeting')}</h1>
-        <p>{t('empty.subtitleLocal')}</p>
+        <p>{computer ? t('peers.onComputer', { name: computer }) : t('empty.subtitleLocal')}</p>
       </div>
       <ChatComposer autoFocus />
     </DropArea>

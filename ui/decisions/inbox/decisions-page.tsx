@@ -11,6 +11,7 @@ import type { Decision } from '../../../src/domain/decisions/decisions.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useNow } from '../../app/use-now.ts';
 import { useT } from '../../app/use-t.ts';
+import { usePeerViews } from '../../computers/use-peer-views.ts';
 import { Button } from '../../kit/button.tsx';
 import { classNames } from '../../kit/class-names.ts';
 import { isEditableTarget } from '../../kit/editable-target.ts';
@@ -21,6 +22,7 @@ import { useAnswerGuard } from '../cards/use-answer-guard.ts';
 import { AgentDecisions } from './agent-decisions.tsx';
 import { DecisionCard } from './decision-card.tsx';
 import { HeldDecisionBanner } from './held-decision-banner.tsx';
+import { PeerDecisions } from './peer-decisions.tsx';
 import { useDigitKeys } from './use-digit-keys.ts';
 import { DecisionWaitLine, DecisionWeekChart } from './wait-statistics.tsx';
 import './decisions-page.css';
@@ -39,6 +41,8 @@ export default function DecisionsPage() {
     [open, records, decisionsHeld],
   );
   const stats = useMemo(() => decisionStats(records, open, now), [records, open, now]);
+  const computers = usePeerViews();
+  const isAwaitedElsewhere = computers.some(({ decisions }) => decisions.length > 0);
   const [showsStats, setShowsStats] = useState(false);
   const { current, choose } = useCurrentDecision(pending);
   const region = useRef<HTMLElement>(null);
@@ -92,13 +96,16 @@ export default function DecisionsPage() {
             </section>
           </>
         ) : (
-          <EmptyState
-            icon="check"
-            iconSize={24}
-            title={t('decisions.done')}
-            hint={t('decisions.doneHint')}
-          />
+          !isAwaitedElsewhere && (
+            <EmptyState
+              icon="check"
+              iconSize={24}
+              title={t('decisions.done')}
+              hint={t('decisions.doneHint')}
+            />
+          )
         )}
+        <PeerDecisions computers={computers} now={now} />
         <AgentDecisions records={records} now={now} folded={current !== null} />
       </div>
     </div>

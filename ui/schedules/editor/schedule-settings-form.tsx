@@ -5,7 +5,7 @@ import { composerProject } from '../../../src/application/composer/composer-proj
 import { placeChip } from '../../../src/application/composer/place-chip.ts';
 import { SCHEDULED_PROMPT_MAX } from '../../../src/domain/schedules/scheduled-tasks.ts';
 import type { TaskSettings } from '../../../src/domain/tasks/task-settings.ts';
-import { useStore } from '../../app/app-context.tsx';
+import { useCapabilities, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { ComposerTray } from '../../composer/composer-tray.tsx';
 import { ModelChip } from '../../composer/model-chip.tsx';
@@ -30,6 +30,7 @@ export function ScheduleSettingsForm(props: ScheduleSettingsFormProps) {
   const t = useT();
   const fieldId = useId();
   const hintId = useId();
+  const computer = useCapabilities().controlled?.name;
   const popovers = usePopoverAnchors<ComposerPopover>();
   const links = useStore(state => state.settings.chatProjects);
   const projects = useStore(state => state.settings.projects);
@@ -42,7 +43,7 @@ export function ScheduleSettingsForm(props: ScheduleSettingsFormProps) {
         <ScheduledAgentSettings settings={settings} onChange={onChange} />
       </div>
       <ComposerTray
-        place={placeChip(t, { server: false, connection: undefined })}
+        place={placeChip(t, { server: false, connection: undefined, computer })}
         project={composerProject({ chat: null, settings, links, projects })}
         projectBinding={popovers.chip('project')}
         folders={settings.folders}
