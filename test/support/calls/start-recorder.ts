@@ -49,10 +49,12 @@ export class WrittenCapture implements CallCapture {
     };
   }
 
-  /** Both sides hear that many seconds of nothing but this sample. */
-  async hear(seconds: number, sample = 1000): Promise<void> {
-    const pcm = new Uint8Array(new Int16Array(seconds * 16_000).fill(sample).buffer);
-    await Promise.all([this.#handlers?.pcm('me', pcm), this.#handlers?.pcm('them', pcm)]);
+  /** Both sides hear that much of nothing but one sample. */
+  async hear(seconds: number): Promise<void> {
+    for (let left = seconds; left > 0; left -= 1) {
+      const pcm = new Uint8Array(new Int16Array(Math.min(left, 1) * 16_000).fill(1000).buffer);
+      await Promise.all([this.#handlers?.pcm('me', pcm), this.#handlers?.pcm('them', pcm)]);
+    }
   }
 
   end(reason: 'device-lost' | 'permission'): void {

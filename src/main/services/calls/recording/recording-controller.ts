@@ -16,8 +16,8 @@ import { messageOf } from '../../../../shared/unknown-values.ts';
 import { type DetectedCall, holdersOf } from '../detection/call-processes.ts';
 import { Detector } from '../detection/detector.ts';
 import type { CallRecording, RecordingOptions } from '../service/service-parts.ts';
-import { MIN_RECORDING_SECONDS } from '../store/restore-calls.ts';
 import type { ActiveRecording } from './active-recording.ts';
+import { finishRecording, type RecordingEnd } from './finish-recording.ts';
 import { type HeardProcesses, NativeSound } from './native-sound.ts';
 import { type LiveDraft, RecordedSound, writeErrorCode } from './recorded-sound.ts';
 import { Recorder } from './recorder.ts';
@@ -30,6 +30,7 @@ import {
   type TargetOptions,
   targetOf,
 } from './recording-target.ts';
+import { widenRecording } from './widen-recording.ts';
 
 const MAX_RECORDING_SECONDS = 2 * 60 * 60;
 const LIVE_SEGMENTS_KEPT = 200;
@@ -47,15 +48,6 @@ export interface RecordingControllerOptions extends RecordingOptions, TargetOpti
   ) => LiveDraft | null;
   readonly maxSeconds?: number;
   readonly tabTimeoutMs?: number;
-}
-
-/** Who ended a recording. Its app is left alone from then on, unless the call itself was over. */
-type EndedBy = 'user' | 'limit' | 'failed' | 'call';
-
-interface RecordingEnd {
-  readonly by: EndedBy;
-  readonly discard?: boolean;
-  readonly failure?: TranscriptionError;
 }
 
 /** A recording whose file is being made. */
@@ -397,104 +389,31 @@ export class RecordingController implements CallRecording {
     return (await recording.sound.fillTo(seconds)) && this.#isActive(recording);
   }
 
-  /** A recording of the microphone alone takes the sound of others too, or stays as it was. */
   async #widen(target: RecordingTarget): Promise<void> {
     const recording = this.#active;
-    if (!recording?.native || recording.isWidening || recording.state.capture !== 'mic') return;
-    recording.isWidening = true;
-    try {
-      await recording.native.change(() => this.#hearMore(recording, recording.native, target));
-    } finally {
-      recording.isWidening = false;
-    }
-  }
-
-  async #hearMore(
-    recording: ActiveRecording,
-    native: NativeSound | null,
-    { call, label, pids, capture }: RecordingTarget,
-  ): Promise<void> {
-    const isOver = () => !this.#isActive(recording);
-    if (!native || isOver() || recording.state.capture !== 'mic') return;
-    await native.stop();
-    if (isOver()) return;
-    const { state: earlier } = recording;
-    const { kind: _, hint: __, ...rest } = earlier;
-    const [appId, appName] = [call?.app.id ?? null, call?.app.name ?? label];
-    recording.state = { ...rest, appId, appName, capture };
-    recording.call = call;
-    recording.heard = pids;
-    if (!(await this.#fillGap(recording))) return;
-    try {
-      await native.start(pids);
-      if (isOver()) return;
-      this.#log(`the recording takes ${appName ?? 'the computer’s'} sound too`);
-      this.#options.store.update(earlier.callId, { appId, appName, kind: undefined });
-    } catch (error) {
-      this.#log(`take the call's sound: ${messageOf(error)}`);
-      if (isOver()) return;
-      recording.state = earlier;
-      recording.call = null;
-      recording.heard = null;
-      if (call) this.#detector?.suppress(call);
-      try {
-        await native.start(null);
-      } catch (cause) {
-        this.#log(`restart capture: ${messageOf(cause)}`);
-        if (!isOver()) void this.#finish({ by: 'failed' });
-        return;
-      }
-    }
-    if (!isOver()) this.#tellRecording(recording);
+    if (!recording) return;
+    const { store, log } = this.#options;
+    await widenRecording(recording, target, {
+      store,
+      log,
+      isOver: () => !this.#isActive(recording),
+      fillGap: () => this.#fillGap(recording),
+      refused: call => this.#detector?.suppress(call),
+      lost: () => void this.#finish({ by: 'failed' }),
+      changed: () => this.#tellRecording(recording),
+    });
   }
 
   #finish(end: RecordingEnd): Promise<void> {
     const recording = this.#active;
     if (!recording) return Promise.resolve();
     this.#active = null;
-    const run = this.#settle(recording, end)
+    if (recording.call && end.by !== 'call') this.#detector?.suppress(recording.call);
+    const run = finishRecording(recording, end, this.#options)
       .catch(error => this.#log(`finish recording: ${messageOf(error)}`))
       .finally(() => this.#finishing.delete(run));
     this.#finishing.add(run);
     return run;
-  }
-
-  async #settle(recording: ActiveRecording, end: RecordingEnd): Promise<void> {
-    const { closing, emit, ended } = this.#options;
-    const { call, sound, native, watchdog, letSleep } = recording;
-    clearInterval(watchdog);
-    sound.endDraft();
-    if (call && end.by !== 'call') this.#detector?.suppress(call);
-    recording.isDraining = true;
-    const stopped = native?.stop();
-    if (!closing()) emit({ type: 'recording', recording: null });
-    await stopped;
-    recording.isDraining = false;
-    const { seconds, failure } = await sound.close();
-    letSleep();
-    if (end.discard || seconds < MIN_RECORDING_SECONDS) await this.#discard(recording);
-    else this.#keep(recording, seconds, end.failure ?? failure);
-    if (!closing()) ended();
-  }
-
-  #keep({ state }: ActiveRecording, seconds: number, error: TranscriptionError | null): void {
-    const durationSec = Math.round(seconds);
-    const outcome = error
-      ? ({ status: 'failed', error } as const)
-      : ({ status: 'queued' } as const);
-    this.#options.store.update(state.callId, { ...outcome, durationSec });
-  }
-
-  async #discard({ state, isShown }: ActiveRecording): Promise<void> {
-    const { store, closing, emit } = this.#options;
-    const { callId } = state;
-    try {
-      await store.deleteDir(callId);
-    } catch (error) {
-      this.#log(`delete call ${callId}: ${messageOf(error)}`);
-    }
-    store.forget(callId);
-    if (isShown && !closing()) emit({ type: 'removed', id: callId });
   }
 
   #tellRecording({ state }: ActiveRecording): void {
