@@ -10,7 +10,7 @@ import { ancestorsOf } from './ancestors.ts';
 import { soundStreams } from './listings.ts';
 
 /** Several things change at once when somebody joins a call. */
-const SETTLE_MS = 50;
+const SETTLE_MS = 20;
 /** For what nobody tells. */
 const LOOK_AGAIN_MS = 1000;
 

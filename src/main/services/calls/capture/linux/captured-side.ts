@@ -6,6 +6,8 @@ import { STALL_MS, samplesIn, type TimedSound, TrackClock } from './track-clock.
 
 /** After a long silence the rest isn't handed over at once. */
 const PIECE_MAX = 10 * SAMPLE_RATE;
+/** Each piece costs a write: programs hand over smaller ones. */
+const PIECE_MIN = 0.2 * SAMPLE_RATE;
 
 export interface CapturedSideOptions {
   /** Milliseconds since the capture began. */
@@ -93,7 +95,8 @@ export class CapturedSide {
   #advance(): void {
     const places = [...this.#listeners.values()].map(({ clock }) => clock.place);
     const silence = samplesIn(this.#options.now() - STALL_MS);
-    this.#writeUntil(places.length > 0 ? Math.min(...places) : Math.max(this.#mix.end, silence));
+    const place = places.length > 0 ? Math.min(...places) : Math.max(this.#mix.end, silence);
+    if (place - this.#mix.taken >= PIECE_MIN) this.#writeUntil(place);
   }
 
   #writeUntil(place: number): void {
