@@ -15,7 +15,9 @@ export interface ListedPeerChat {
   readonly pinned: false;
 }
 
-export function listedPeerChats(computers: readonly PeerComputer[]): readonly ListedPeerChat[] {
+export function listedPeerChats(
+  computers: readonly Pick<PeerComputer, 'device' | 'chats'>[],
+): readonly ListedPeerChat[] {
   return computers.flatMap(({ device, chats }) =>
     chats.map(chat => ({
       id: `${device.id}:${chat.id}`,

@@ -14,6 +14,7 @@ import { DEFAULT_TASK_SETTINGS } from '../../../src/domain/tasks/task-settings.t
 import { type Answers, startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider, useStore } from '../../app/app-context.tsx';
 import { ToastHost } from '../../frame/toast-host.tsx';
+import ProjectPage from '../../projects/home/project-page.tsx';
 import PeerPage from './peer-page.tsx';
 
 const LISTED: ListedChat = {
@@ -85,12 +86,13 @@ async function show(shown: ShownPeerChat) {
 }
 
 function Shown() {
-  const isShown = useStore(({ ui }) => ui.view === 'peer');
+  const view = useStore(({ ui }) => ui.view);
   const theme = useStore(({ settings }) => settings.theme);
   document.documentElement.dataset.theme = theme === 'dark' ? 'dark' : 'light';
   return (
     <div style={{ display: 'flex', height: '100vh', background: 'var(--surface)' }}>
-      {isShown ? <PeerPage /> : <p>elsewhere</p>}
+      {view === 'peer' && <PeerPage />}
+      {view === 'project' && <ProjectPage />}
     </div>
   );
 }
