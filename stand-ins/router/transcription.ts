@@ -22,7 +22,7 @@ export async function transcribe({ state, request, body, response }: Exchange): 
   if (!model || !isTranscriptionModel(model)) {
     throw new HttpFailure({ refuse: 404, message: 'No such transcription model' });
   }
-  const duration = Math.max(1, audio.size / BYTES_A_SECOND);
+  const duration = Math.max(1, await secondsOf(audio));
   const segments = Array.from({ length: Math.ceil(duration / PHRASE_SECONDS) }, (_, index) => ({
     id: index,
     start: index * PHRASE_SECONDS,
@@ -41,4 +41,11 @@ export async function transcribe({ state, request, body, response }: Exchange): 
   });
   const text = segments.map(segment => segment.text).join(' ');
   writeJson(response, 200, { text, language: 'english', duration, segments, words });
+}
+
+/** The last page of an Ogg Opus file tells its length, in 48 kHz. */
+async function secondsOf(audio: File): Promise<number> {
+  const bytes = Buffer.from(await audio.arrayBuffer());
+  if (bytes.toString('latin1', 0, 4) !== 'OggS') return bytes.length / BYTES_A_SECOND;
+  return Number(bytes.readBigInt64LE(bytes.lastIndexOf('OggS') + 6)) / 48_000;
 }
