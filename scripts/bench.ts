@@ -7,6 +7,7 @@ import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-turns.ts';
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
+import { compressCall } from './benchmarks/call-compression.ts';
 import { openAllChats, searchKeys } from './benchmarks/chat-lists.ts';
 import { openCode } from './benchmarks/code-file.ts';
 import { connectorCall } from './benchmarks/connector-call.ts';
@@ -46,6 +47,7 @@ const benchmarks: readonly Benchmark[] = [
   processStart,
   startWithServers,
   startWithCalls,
+  compressCall,
   memoryAtRest,
   roundTrip,
   upload,
