@@ -8,6 +8,8 @@ import { Engine } from './engine.ts';
 import { askEngine } from './engine-calls.ts';
 import { CONTROL_PATH, type Route } from './front.ts';
 import { manifestDigest, manifestOf } from './manifest.ts';
+import { Browsers } from './previews/browsers.ts';
+import { PreviewChildren } from './previews/preview-children.ts';
 import { writeFiles } from './project-files.ts';
 import { Changes } from './projects/changes.ts';
 import { Exports } from './projects/exports.ts';
@@ -43,6 +45,8 @@ export class DirectServer implements ServerKind {
   readonly #places: ProjectPlaces;
   readonly #home: string;
   readonly #operations: Readonly<Record<string, Operation>>;
+  readonly #previews: PreviewChildren;
+  readonly #browsers: Browsers;
   #engine: Engine;
 
   constructor(folder: string, secrets: ServerSecrets) {
@@ -62,12 +66,16 @@ export class DirectServer implements ServerKind {
       });
     };
     const leases = new Leases(ask);
+    this.#previews = new PreviewChildren(this.#places, this.#home);
+    this.#browsers = new Browsers(join(folder, 'browsers'));
     this.#operations = {
       ...this.#ownOperations,
       ...new Uploads(folder, this.#places, snapshots).operations,
       ...new Exports(this.#places, snapshots).operations,
       ...leases.operations,
       ...new Changes(this.#places, leases, ask).operations,
+      ...this.#previews.operations,
+      ...this.#browsers.operations,
     };
   }
 
@@ -107,13 +115,14 @@ export class DirectServer implements ServerKind {
   }
 
   async [Symbol.asyncDispose](): Promise<void> {
+    await Promise.all([this.#previews, this.#browsers].map(part => part[Symbol.asyncDispose]()));
     await this.#engine[Symbol.asyncDispose]();
   }
 
   readonly #ownOperations: Readonly<Record<string, Operation>> = {
     capabilities: () => ({
       version: PROGRAM_VERSION,
-      browser: false,
+      browser: true,
       connectors: false,
       schedules: false,
       runtime: { platform: 'linux', arch: process.arch },

@@ -1,10 +1,11 @@
-/** A real engine of a server. It sees the system's programs and the server's folders, no others. */
+/** A real engine of a server. */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { boxArguments, GUEST_HOME, GUEST_PATH } from './box.ts';
 
 export interface EngineOptions {
   /** Keeps the engine's own files. */
@@ -19,7 +20,6 @@ export interface EngineOptions {
 }
 
 const LISTENING = /listening on https?:\/\/[^\s:]+:(\d+)/;
-const GUEST_HOME = '/home/tarn';
 const GUEST_PROGRAM = '/opt/engine';
 const TRUSTED = 'trusted.pem';
 const GUEST_NODE = '/opt/node';
@@ -31,8 +31,6 @@ const CONFIG = '.config/opencode/opencode.json';
 const FIRST_CONFIG = {
   mcp: { browser: { type: 'local', command: [GUEST_NODE, `${GUEST_TOOLS}/browser.ts`] } },
 };
-/** Nothing else of the system is there. */
-const SYSTEM = ['/usr', '/bin', '/sbin', '/lib', '/lib64', '/etc'];
 
 export class Engine implements AsyncDisposable {
   readonly #options: EngineOptions;
@@ -80,10 +78,9 @@ export class Engine implements AsyncDisposable {
   }
 
   #arguments(): readonly string[] {
-    const { home, folders } = this.#options;
+    const { home, folders, trusted } = this.#options;
     const [first = '/'] = Object.keys(folders);
-    for (const folder of [home, ...Object.values(folders)]) mkdirSync(folder, { recursive: true });
-    const { trusted } = this.#options;
+    const box = boxArguments({ home, folders });
     if (trusted) writeFileSync(join(home, TRUSTED), trusted);
     const config = join(home, CONFIG);
     if (!existsSync(config)) {
@@ -92,13 +89,10 @@ export class Engine implements AsyncDisposable {
     }
     const program = engineProgram();
     return [
-      ...['--unshare-all', '--share-net', '--die-with-parent', '--new-session'],
-      ...['--proc', '/proc', '--dev', '/dev', '--tmpfs', '/tmp'],
-      ...SYSTEM.flatMap(folder => ['--ro-bind-try', folder, folder]),
-      ...['--ro-bind', dirname(program), GUEST_PROGRAM, '--bind', home, GUEST_HOME],
+      ...box,
+      ...['--ro-bind', dirname(program), GUEST_PROGRAM],
       ...['--ro-bind', process.execPath, GUEST_NODE, '--ro-bind', TOOLS, GUEST_TOOLS],
       ...['--ro-bind-try', searchProgramFolder(), GUEST_SEARCH],
-      ...Object.entries(folders).flatMap(([guest, host]) => ['--bind', host, guest]),
       ...['--chdir', first, '--', `${GUEST_PROGRAM}/opencode`],
       ...['serve', '--hostname', '127.0.0.1', '--port', '0'],
     ];
@@ -107,7 +101,7 @@ export class Engine implements AsyncDisposable {
   #environment(): Readonly<Record<string, string>> {
     const { password, trusted, config } = this.#options;
     return {
-      PATH: `/usr/local/bin:/usr/bin:/bin:${GUEST_SEARCH}`,
+      PATH: `${GUEST_PATH}:${GUEST_SEARCH}`,
       HOME: GUEST_HOME,
       LANG: 'C.UTF-8',
       OPENCODE_SERVER_PASSWORD: password,

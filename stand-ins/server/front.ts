@@ -37,6 +37,8 @@ export class Front implements AsyncDisposable {
   readonly #route: Router;
   /** Also those that have changed their protocol, which the server itself forgets. */
   readonly #sockets = new Set<Duplex>();
+  /** Those among them that have become lines of their own, such as those of terminals. */
+  readonly #lines = new Set<Duplex>();
   #server: Server;
   #port = 0;
 
@@ -69,6 +71,11 @@ export class Front implements AsyncDisposable {
     this.#server.close();
     for (const socket of this.#sockets) socket.destroy();
     await closed;
+  }
+
+  /** All lines break; requests go on. */
+  cutLines(): void {
+    for (const line of this.#lines) line.destroy();
   }
 
   async changeCertificate(certificate: Certificate): Promise<void> {
@@ -141,6 +148,8 @@ export class Front implements AsyncDisposable {
 
   async #connect(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
     socket.on('error', () => socket.destroy());
+    this.#lines.add(socket);
+    socket.on('close', () => this.#lines.delete(socket));
     try {
       const route = this.#route(request, urlOf(request));
       if (!('engine' in route)) throw new Refusal(404, 'no-such-socket');

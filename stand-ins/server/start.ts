@@ -138,6 +138,11 @@ export class StandInServer implements AsyncDisposable {
     this.#keep({ port: this.port });
   }
 
+  /** The lines of terminals break, and nothing else. */
+  cutLines(): void {
+    this.#front.cutLines();
+  }
+
   async changePassword(password = newPassword()): Promise<void> {
     this.#keep({ password });
     await this.#work.secretsChanged();

@@ -7,6 +7,8 @@ export interface ListingEntry {
   readonly size: number;
   /** Only on the last entry of a folder that holds more than are listed. */
   readonly truncated?: true;
+  /** The project leaves it out of its history; only servers tell. */
+  readonly ignored?: true;
 }
 
 export interface FoundFile {

@@ -55,7 +55,11 @@ function coreOf(services: Services, remoteControl: RemoteControl): Core {
         if (closing()) throw new Error('application-closing');
         return adoptDeviceCredential(account, settings, credential);
       }),
-    fileProtocolHandler: makeFileProtocolHandler(access, file => previews.open(file)),
+    fileProtocolHandler: makeFileProtocolHandler(access, {
+      openPreview: file => previews.open(file),
+      remote: async address =>
+        (await services.servers.load()).remoteWorkspace.fileProtocol(address),
+    }),
     previewProtocolHandler: request => previews.handle(request, { recordings: true }),
     guestPreviewProtocolHandler: request => previews.handle(request),
     preferences: settings.preferences,

@@ -59,6 +59,10 @@ export function createServices(profile: Profile) {
   lifetime.add(
     { name: 'remote projects', close: () => servers.running?.remoteProjects.close() },
     { name: 'remote client subscriptions', close: () => servers.running?.remoteAgent.shutdown() },
+    {
+      name: 'remote terminal subscriptions',
+      close: () => servers.running?.remoteTerminals.detachAll(),
+    },
     { name: 'remote connections', close: () => servers.close() },
   );
 

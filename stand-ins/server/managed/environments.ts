@@ -13,6 +13,7 @@ import { KeptState } from '../../kept-state.ts';
 import { Refusal } from '../answer.ts';
 import { Engine } from '../engine.ts';
 import type { EngineTarget } from '../pass-on.ts';
+import { makeRepository } from '../projects/repositories.ts';
 import { SERVER_USER } from '../server-kind.ts';
 import type { Snapshots } from '../snapshots.ts';
 import type { EngineModels } from './engine-models.ts';
@@ -155,6 +156,8 @@ export class Environments implements AsyncDisposable {
       if (sourceId === undefined) {
         const { inputDigest } = this.get(id);
         await this.#options.snapshots.writeTo(join(folder, 'workspace'), inputDigest);
+        // By this its engine tells what the task has changed.
+        await makeRepository(join(folder, 'workspace'));
       } else {
         // A link within the folder must not lead back into that of the source.
         const copying = { recursive: true, verbatimSymlinks: true, preserveTimestamps: true };

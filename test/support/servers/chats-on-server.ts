@@ -16,6 +16,7 @@ import { EngineModels } from '../../../stand-ins/server/managed/engine-models.ts
 import { PATIENCE_MS } from '../patience.ts';
 import { openedStore } from '../records/opened-store.ts';
 import { testVault } from '../sign-in-device.ts';
+import { temporaryFolder } from '../temporary-folder.ts';
 import { startTestServer } from './stand-in-server.ts';
 
 /** `answers` are those of the task's model. */
@@ -24,7 +25,8 @@ export async function chatsOnServer(kind: 'opencode' | 'supervisor', answers: Mo
   const router = await startStandInRouter({ script });
   onTestFinished(() => router[Symbol.asyncDispose]());
   const models = { url: router.url, key: router.issueKey().key };
-  const server = await startTestServer({ kind, router: models });
+  const folder = temporaryFolder();
+  const server = await startTestServer({ folder, kind, router: models });
   const { store, database } = openedStore();
   const connections = new LinkedConnections(store, testVault());
   onTestFinished(() => connections.close());
@@ -48,6 +50,8 @@ export async function chatsOnServer(kind: 'opencode' | 'supervisor', answers: Mo
   onTestFinished(() => running?.shutdown());
   return {
     server,
+    /** Keeps all that the server has. */
+    folder,
     store,
     database,
     connections,

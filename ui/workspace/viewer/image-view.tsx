@@ -15,9 +15,9 @@ interface ImageViewProps {
 export function ImageView({ path, version }: ImageViewProps) {
   const [tries, setTries] = useState(0);
   const [failed, setFailed] = useState<string>();
-  const { address, failed: isMissing } = useShownFile(
-    `${fileSchemeUrl(path)}?v=${version}.${tries}`,
-  );
+  // A whole number, as servers want it, and another one whenever either grows.
+  const shown = `${fileSchemeUrl(path)}?v=${version + tries}`;
+  const { address, failed: isMissing } = useShownFile(shown);
   if (isMissing || (address !== null && failed === address)) {
     return <Unreadable path={path} retry={() => setTries(tries + 1)} />;
   }

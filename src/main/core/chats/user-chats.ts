@@ -118,8 +118,9 @@ async function end(
   chatId: string,
   mode: StartCancellation,
 ): Promise<void> {
-  if (mode !== 'purge') return chats.execution.forChat(chatId)[mode](chatId);
   const chat = store.getChat(chatId);
   const isLocal = !chat || executionTargetOf(chat.settings).kind === 'local';
+  if (!isLocal && mode !== 'stop') await (await servers.load()).chatGoes(chatId);
+  if (mode !== 'purge') return chats.execution.forChat(chatId)[mode](chatId);
   await (isLocal ? await agent.load() : (await servers.load()).remoteAgent).purge(chatId);
 }

@@ -8,11 +8,13 @@ import type {
 import { sameServerAddress } from '../../../domain/servers/server-address.ts';
 import { type ServerAction, serverActionConsent } from '../../consents/server-action-consent.ts';
 import type { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
+import type { RemoteBrowserService } from '../../services/servers/previews/remote-browser-service.ts';
 import type { Profile } from '../open-profile.ts';
 import type { AccountServers } from './create-account-servers.ts';
 
 export interface AccountServerActionsOptions extends Pick<Profile, 'platform' | 'settings'> {
   readonly connections: RemoteConnections;
+  readonly browser: Pick<RemoteBrowserService, 'clear'>;
   readonly accountServers: AccountServers;
   readonly removeConnection: (connectionId: string) => Promise<void>;
   readonly forgetProject: (connectionId: string, projectId: string) => Promise<void>;
@@ -24,6 +26,7 @@ export function accountServerActions({
   platform,
   settings,
   connections,
+  browser,
   accountServers,
   removeConnection,
   forgetProject,
@@ -46,6 +49,13 @@ export function accountServerActions({
       if (!(await confirm('project', connections.get(id).name))) return false;
       await connections.directControl(id, '/', 'projects.remove', { projectId });
       await forgetProject(id, projectId);
+      return true;
+    },
+
+    /** False when the user doesn't want it after all. */
+    async removeBrowserProfile(connectionId: string, directory: string): Promise<boolean> {
+      if (!(await confirm('browser', connections.get(connectionId).name))) return false;
+      await browser.clear({ connectionId, directory });
       return true;
     },
 

@@ -28,6 +28,7 @@ import {
   type RemoteProjectServices,
   type RemoteProjectsOptions,
 } from './create-remote-projects.ts';
+import { createServerWorkspace, type ServerWorkspace } from './create-server-workspace.ts';
 import { standInPort } from './stand-in-port.ts';
 
 export interface RemoteOptions
@@ -39,7 +40,7 @@ export interface RemoteOptions
   readonly events: ServiceEmitter<AgentEvent>;
 }
 
-export interface RemoteServices extends RemoteProjectServices {
+export interface RemoteServices extends RemoteProjectServices, Omit<ServerWorkspace, 'close'> {
   readonly remoteConnections: RemoteConnections;
   readonly accountServers: AccountServers;
   readonly accountServerActions: AccountServerActions;
@@ -76,6 +77,13 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
   });
   remoteAgent.prompts.customAgents = () => settings.doc.agents ?? [];
   remoteAgent.prompts.globalInstructions = () => memory.instructions();
+  const { close: closeWorkspace, ...workspace } = createServerWorkspace({
+    store,
+    send,
+    connections: remoteConnections,
+    remoteAgent,
+    projectFiles,
+  });
   remoteConnections.subscribe(
     together(() => send({ port: 'remote', connections: remoteConnections.list() })),
   );
@@ -88,6 +96,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
   });
   return {
     ...projects,
+    ...workspace,
     remoteConnections,
     remoteCloud,
     cloudStorage: new RemoteCloudStorage(remoteConnections),
@@ -96,6 +105,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     accountServerActions: accountServerActions({
       ...options,
       connections: remoteConnections,
+      browser: workspace.remoteBrowser,
       accountServers,
       removeConnection,
       forgetProject: projects.forgetProject,
@@ -106,6 +116,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       projects.remoteProjects.close();
       projectFiles.close();
       remoteAgent.shutdown();
+      closeWorkspace();
       remoteConnections.close();
       await link.close();
     },
@@ -118,7 +129,11 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       detach: async () => {
         if (kind === 'opencode') await link.detachConnection(id);
       },
-      cleanups: [() => remoteAgent.forgetConnection(id), ...projects.cleanupsFor(id)],
+      cleanups: [
+        () => workspace.remoteTerminals.forgetConnection(id),
+        () => remoteAgent.forgetConnection(id),
+        ...projects.cleanupsFor(id),
+      ],
       remove: () => remoteConnections.remove(id),
     });
   }

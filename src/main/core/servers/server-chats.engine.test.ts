@@ -15,6 +15,7 @@ import type { MessageQueue } from '../../../domain/chats/message-queue.ts';
 import type { StreamEvent } from '../../../domain/ports/port-events.ts';
 import type { RemoteConnectionInfo } from '../../../domain/servers/remote-connections.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
+import type { TerminalEvent, TerminalTab } from '../../../domain/terminals/terminal-tab.ts';
 import type { Core } from '../core.ts';
 import { createCore } from '../create-core.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
@@ -30,9 +31,22 @@ const NEVER_ENDS = [{ say: 'This takes ' }, { pause: 10 * 60_000 }];
 
 test('a task runs on a server that is connected directly, and is steered from here', async () => {
   const profile = await signedIn(taskScript([...FILE_MADE, NEVER_ENDS]));
-  const { core, call, chatOf, feedOf } = profile;
+  const { core, call, chatOf, feedOf, printed } = profile;
   const connectionId = await enrolledServer(profile);
   const id = await makeFile(profile, connectionId);
+
+  const root = await call<string>('files.workFolderPath', id);
+  const made = `${root}made.txt`;
+  await call('files.write', made, 'written here\n');
+  const terminal = await call<TerminalTab>('terminal.open', id, 100, 30);
+  await call('terminal.write', terminal.id, 'stty size; cat made.txt\r');
+  await expect.poll(() => printed(terminal.id), PATIENCE).toMatch(/30 100\r\nwritten here\r\n/);
+  await call('terminal.close', terminal.id);
+  expect(await call('files.read', made)).toMatchObject({ text: 'written here\n' });
+  expect(await call('git.changes', root)).toMatchObject({ changes: [{ path: 'made.txt' }] });
+  expect(await call('agent.taskChanges', id)).toMatchObject({ folders: [{ root }] });
+  expect(await call('servers.list', id)).toEqual([]);
+  expect(await call('remote.browserView', id)).toMatchObject({ status: 'closed' });
 
   const { settings } = chatOf(id) ?? {};
   const place = settings?.executionTarget;
@@ -203,6 +217,7 @@ async function signedIn(script: ModelScript, desktop: Partial<ShellPlatform> = {
   const chats = new Map<string, ChatRecord>();
   const queues = new Map<string, MessageQueue>();
   const feeds = new Map<string, readonly MessageRecord[]>();
+  const output: TerminalEvent[] = [];
   const { platform } = testPlatform({
     openExternal: async page => void (await router.authorize(page)),
     emit: event => hear(event),
@@ -221,9 +236,12 @@ async function signedIn(script: ModelScript, desktop: Partial<ShellPlatform> = {
     chatOf: (id: string) => chats.get(id),
     feedOf: (id: string) => feeds.get(id) ?? [],
     queueOf: (id: string) => queues.get(id),
+    printed: (id: string) =>
+      output.map(told => (told.type === 'data' && told.id === id ? told.data : '')).join(''),
   };
 
   function hear(told: StreamEvent): void {
+    if (told.port === 'terminal') output.push(told.event);
     if (told.port !== 'agent') return;
     const { event } = told;
     if (event.type === 'chat.updated') chats.set(event.chat.id, event.chat);

@@ -73,4 +73,5 @@ export const REMOTE_ARGUMENTS = {
   browserAction: [chatId, value => remoteBrowserActionSchema.parse(value)],
   browserElement: [chatId, pagePoint, pagePoint],
   browserElementBox: [chatId, pagePoint, pagePoint],
+  removeBrowserProfile: [chatId],
 } as const satisfies FamilyParsers<'remote'>;

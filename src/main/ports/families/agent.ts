@@ -1,6 +1,5 @@
 /** What the user does with chats, and with the agents that work in them. */
-
-import { notAvailable } from '../../../domain/ports/not-available.ts';
+import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
 import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { sendableContent } from '../../core/chats/message-files.ts';
 import {
@@ -13,11 +12,13 @@ import {
 } from '../../core/chats/user-chats.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import { fail } from '../validators/ipc-validate.ts';
+import { chatRoutes } from './file-routes.ts';
 import { messageQueueMethods } from './message-queues.ts';
 
 export function agentMethods(services: UserChatServices): PortHandlers<'agent'> {
   const { agent, chats, gates, servers, store, attachmentRegistry } = services;
   const { execution, starts, proposals } = chats;
+  const byChat = chatRoutes(services);
   const forChat = (chatId: string) => execution.forChat(chatId);
   return {
     ...messageQueueMethods(services),
@@ -62,9 +63,15 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
     'agent.revertPreview': (chatId, messageId) => forChat(chatId).revertPreview(chatId, messageId),
     'agent.revert': (chatId, messageId) => forChat(chatId).revert(chatId, messageId),
     'agent.unrevert': chatId => forChat(chatId).unrevert(chatId),
-    'agent.taskChanges': async chatId => (await agent.load()).taskChanges(localChat(chatId)),
-    'agent.taskDiff': async (chatId, ...file) =>
-      (await agent.load()).taskDiff(localChat(chatId), ...file),
+    'agent.taskChanges': byChat(
+      async chatId => (await agent.load()).taskChanges(gates.knownChat(chatId)),
+      async chatId => (await servers.load()).remoteRepository.taskChanges(chatId),
+    ),
+    'agent.taskDiff': async (chatId, folder, file) =>
+      byChat(
+        async id => (await agent.load()).taskDiff(gates.knownChat(id), folder, file),
+        async id => (await servers.load()).remoteRepository.diff(remoteWorkspacePath(id), file),
+      )(chatId),
 
     'agent.rename': (chatId, title) => forChat(chatId).rename(chatId, title),
     'agent.pin': (chatId, pinned) => forChat(chatId).pin(chatId, pinned),
@@ -85,13 +92,6 @@ export function agentMethods(services: UserChatServices): PortHandlers<'agent'> 
     'agent.languageServerCache': async () => (await agent.load()).languageServerCache(),
     'agent.clearLanguageServerCache': async () => (await agent.load()).clearLanguageServerCache(),
   };
-
-  /** What a task changes on a server can't be looked at from here yet. */
-  function localChat(chatId: string): string {
-    const settings = store.getChat(gates.knownChat(chatId))?.settings;
-    if (!settings || executionTargetOf(settings).kind === 'local') return chatId;
-    throw notAvailable('Changes on a server');
-  }
 
   async function updateLocalSettings(
     chatId: string,

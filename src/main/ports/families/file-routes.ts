@@ -6,11 +6,12 @@ import type { PortContext } from '../port-context.ts';
 type Route<Rest extends unknown[], Answer> = (place: string, ...rest: Rest) => Promise<Answer>;
 
 /** Without a `remote` handler the paths of servers are refused. */
-export function byPath<Rest extends unknown[], Answer>(
+export function byPath<Rest extends unknown[], Answer, RemoteAnswer = never>(
   local: Route<Rest, Answer>,
-  remote: Route<NoInfer<Rest>, NoInfer<Answer>> = refuseRemotely,
-): Route<Rest, Answer> {
-  return (path, ...rest) => (isRemoteWorkspacePath(path) ? remote : local)(path, ...rest);
+  remote: Route<Rest, RemoteAnswer> = refuseRemotely,
+): Route<Rest, Answer | RemoteAnswer> {
+  return async (path, ...rest) =>
+    isRemoteWorkspacePath(path) ? remote(path, ...rest) : local(path, ...rest);
 }
 
 async function refuseRemotely(): Promise<never> {
@@ -18,10 +19,10 @@ async function refuseRemotely(): Promise<never> {
 }
 
 export function chatRoutes({ store, gates }: Pick<PortContext, 'store' | 'gates'>) {
-  return function byChat<Answer>(
+  return function byChat<Answer, RemoteAnswer>(
     local: Route<[], Answer>,
-    remote: Route<[], NoInfer<Answer>>,
-  ): Route<[], Answer> {
+    remote: Route<[], RemoteAnswer>,
+  ): Route<[], Answer | RemoteAnswer> {
     return async chatId => {
       const chat = store.getChat(chatId);
       const isRemote = chat && executionTargetOf(chat.settings).kind === 'remote';

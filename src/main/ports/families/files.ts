@@ -1,12 +1,16 @@
 /** The files that the user sees beside a chat: inside the granted folders and the work folders. */
 import { mkdir } from 'node:fs/promises';
 import { basename } from 'node:path';
+import type { DocumentPreview } from '../../../domain/documents/document-preview.ts';
 import { isExecutableFile } from '../../../domain/files/executable-files.ts';
-import { fileExtension } from '../../../domain/files/file-names.ts';
+import { fileExtension, lastSegment } from '../../../domain/files/file-names.ts';
 import { entryNameProblem } from '../../../domain/files/workspace-names.ts';
 import type { WorkspaceTextQuery } from '../../../domain/ports/contracts/files.ts';
-import { notAvailable } from '../../../domain/ports/not-available.ts';
-import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
+import {
+  parseRemoteWorkspacePath,
+  remoteWorkspacePath,
+} from '../../../domain/servers/remote-workspace-path.ts';
 import { writeChosen, writeExport } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
 import { FileAccessError } from '../../services/files/file-access.ts';
@@ -25,6 +29,7 @@ import {
 import { gitOperations } from '../../services/git-worker/git-worker.ts';
 import { log } from '../../services/log/log.ts';
 import { searchInFiles } from '../../services/text-search/search-in-files.ts';
+import { replaceOnServer, searchOnServer } from '../../services/text-search/search-on-server.ts';
 import { saveTargetOf } from '../gates/save-target.ts';
 import { refuseLocally } from '../local-execution.ts';
 import type { PortHandlers } from '../port-arguments.ts';
@@ -42,11 +47,13 @@ type FileServices = Pick<
   | 'documentPreviews'
   | 'gates'
   | 'attachmentRegistry'
+  | 'servers'
 >;
 
 export function filesMethods(services: FileServices): PortHandlers<'files'> {
   const { platform, settings, access, previews, documentPreviews, gates, attachmentRegistry } =
     services;
+  const workspace = async () => (await services.servers.load()).remoteWorkspace;
   const byChat = chatRoutes(services);
   const saveTarget = saveTargetOf(platform);
 
@@ -68,7 +75,15 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
 
     'files.workFolder': byChat(
       async chatId => listWorkFolder(await workFolderOf(chatId)),
-      serverFilesToCome,
+      async chatId => {
+        const path = remoteWorkspacePath(chatId);
+        const files = (await (await workspace()).list(path)).filter(({ kind }) => kind === 'file');
+        return {
+          path,
+          files: files.map(({ path, name, size }) => ({ path, rel: name, size, modifiedAt: 0 })),
+          truncated: false,
+        };
+      },
     ),
     'files.workFolderPath': byChat(madeWorkFolder, async chatId => remoteWorkspacePath(chatId)),
     'files.openWorkFolder': byChat(
@@ -80,28 +95,34 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
 
     'files.list': byPath(
       async path => listDir(await resolve(path), settings.language()),
-      serverFilesToCome,
+      async path => (await workspace()).list(path),
     ),
     'files.find': byPath(
       async (path, query: string) => findFiles(await resolve(path), query),
-      serverFilesToCome,
+      async (path, query) => (await workspace()).find(path, query),
     ),
-    'files.read': byPath(async path => {
-      const content = await readTextInside(await resolve(path), await access.roots());
-      if (!content) throw new FileAccessError();
-      return content;
-    }, serverFilesToCome),
-    'files.write': byPath(async (path, text: string) => {
-      const file = await resolve(path);
-      await writeText(file, text, await access.roots());
-      log(`files: saved ${file}`);
-    }, serverFilesToCome),
+    'files.read': byPath(
+      async path => {
+        const content = await readTextInside(await resolve(path), await access.roots());
+        if (!content) throw new FileAccessError();
+        return content;
+      },
+      async path => (await workspace()).read(path),
+    ),
+    'files.write': byPath(
+      async (path, text: string) => {
+        const file = await resolve(path);
+        await writeText(file, text, await access.roots());
+        log(`files: saved ${file}`);
+      },
+      async (path, text) => (await workspace()).write(path, text),
+    ),
 
     'files.searchText': byPath(
       gates.localOnly(async (path, query: WorkspaceTextQuery) =>
         searchInFiles(await resolve(path), query, await access.roots()),
       ),
-      serverFilesToCome,
+      async (path, query) => searchOnServer(await workspace(), path, query),
     ),
     'files.replaceText': byPath(
       gates.localOnly(
@@ -118,7 +139,11 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
           return done;
         },
       ),
-      serverFilesToCome,
+      async (path, query, replacement, files) => {
+        const done = await replaceOnServer(await workspace(), path, files, query, replacement);
+        log(`files: replaced ${done.replacements} matches in ${done.files} files of a server task`);
+        return done;
+      },
     ),
 
     'files.rename': byPath(
@@ -127,36 +152,57 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
         log(`files: renamed ${path} → ${renamed}`);
         return renamed;
       },
-      async (_, name) => {
+      async (path, name) => {
         if (entryNameProblem(name)) throw new EntryError('file-entry-name-invalid');
-        return serverFilesToCome();
+        return (await workspace()).rename(path, name);
       },
     ),
-    'files.move': byPath(async (path, folder: string) => {
-      const moved = await moveEntry(access, hostPath(path), hostPath(folder));
-      log(`files: moved ${path} → ${moved}`);
-      return moved;
-    }, serverFilesToCome),
-    'files.remove': byPath(async path => {
-      const how = await removeEntry(access, hostPath(path), platform.trashItem);
-      log(`files: removed ${path} (${how})`);
-      return how;
-    }, serverFilesToCome),
+    'files.move': byPath(
+      async (path, folder: string) => {
+        const moved = await moveEntry(access, hostPath(path), hostPath(folder));
+        log(`files: moved ${path} → ${moved}`);
+        return moved;
+      },
+      async (path, folder) => (await workspace()).move(path, folder),
+    ),
+    'files.remove': byPath(
+      async path => {
+        const how = await removeEntry(access, hostPath(path), platform.trashItem);
+        log(`files: removed ${path} (${how})`);
+        return how;
+      },
+      async path => (await workspace()).remove(path),
+    ),
 
     'files.attachPath': byPath(
       async path => attachmentRegistry.fromPaths([await resolve(path)]),
-      serverFilesToCome,
+      async path => {
+        const { name, bytes } = await (await workspace()).attachPath(path);
+        const attachment = await attachmentRegistry.fromBytes(name, bytes);
+        return attachment ? [attachment] : [];
+      },
     ),
 
-    'files.saveCopy': byPath(async path => {
-      const file = await resolve(path);
-      const target = await saveTarget(basename(file));
-      if (target === null) return null;
-      const roots = await access.roots();
-      await writeChosen(access, target, place => copyInside(file, place, roots));
-      await platform.saved?.(target);
-      return target;
-    }, serverFilesToCome),
+    'files.saveCopy': byPath(
+      async path => {
+        const file = await resolve(path);
+        const target = await saveTarget(basename(file));
+        if (target === null) return null;
+        const roots = await access.roots();
+        await writeChosen(access, target, place => copyInside(file, place, roots));
+        await platform.saved?.(target);
+        return target;
+      },
+      async path => {
+        const file = await (await workspace()).bytes(path);
+        if (!file) throw new VerdalError('remote-file-missing');
+        const target = await saveTarget(serverFileName(path) || 'file');
+        if (target === null) return null;
+        await writeChosen(access, target, place => writeExport(place, file.bytes));
+        await platform.saved?.(target);
+        return target;
+      },
+    ),
 
     async 'files.saveText'(name, text) {
       const fileName = basename(name);
@@ -170,16 +216,31 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
       return target;
     },
 
-    'files.previewUrl': byPath(async path => {
-      const isPdf = fileExtension(path) === 'pdf';
-      return framed(isPdf ? fileAddress(await resolve(path)) : await previews.open(hostPath(path)));
-    }, serverFilesToCome),
-    'files.documentPreview': byPath(async path => {
-      const file = await resolve(path);
-      const preview = await (await documentPreviews.load()).preview(file);
-      const isFramed = preview.kind === 'pdf' || preview.kind === 'html';
-      return isFramed ? { ...preview, url: framed(preview.url) } : preview;
-    }, serverFilesToCome),
+    'files.previewUrl': byPath(
+      async path => {
+        const isPdf = fileExtension(path) === 'pdf';
+        return framed(
+          isPdf ? fileAddress(await resolve(path)) : await previews.open(hostPath(path)),
+        );
+      },
+      async path => {
+        if (fileExtension(path) === 'pdf') return framed(fileAddress(path));
+        const files = await workspace();
+        return framed(previews.openRemote(path, file => files.bytes(file)));
+      },
+    ),
+    'files.documentPreview': byPath(
+      async path => {
+        const file = await resolve(path);
+        return shownDocument(await (await documentPreviews.load()).preview(file));
+      },
+      async path => {
+        const file = await (await workspace()).bytes(path);
+        if (!file) return { kind: 'none', reason: 'unsupported' };
+        const name = serverFileName(path) || 'document';
+        return shownDocument(await (await documentPreviews.load()).previewCopy(name, file.bytes));
+      },
+    ),
     'files.widgetUrl': async html => framed(previews.openWidget(html)),
   };
 
@@ -190,6 +251,11 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
 
   function framed(url: string): string {
     return platform.frameAddress?.(url) ?? url;
+  }
+
+  function shownDocument(preview: DocumentPreview): DocumentPreview {
+    const isFramed = preview.kind === 'pdf' || preview.kind === 'html';
+    return isFramed ? { ...preview, url: framed(preview.url) } : preview;
   }
 
   async function opened(path: string): Promise<boolean> {
@@ -207,6 +273,6 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
   }
 }
 
-async function serverFilesToCome(): Promise<never> {
-  throw notAvailable('Working with the files of a server');
+function serverFileName(path: string): string {
+  return lastSegment(parseRemoteWorkspacePath(path).relative);
 }

@@ -5,7 +5,6 @@
 import { lstat, realpath } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import type { BranchList } from '../../../domain/git/repository-changes.ts';
-import { notAvailable } from '../../../domain/ports/not-available.ts';
 import { isInside } from '../../services/files/paths.ts';
 import type { PushTarget } from '../../services/git/push-targets.ts';
 import { repoRoot } from '../../services/git/repository-root.ts';
@@ -17,7 +16,7 @@ import type { PortContext } from '../port-context.ts';
 import { fail, hostPath, isRecord } from '../validators/ipc-validate.ts';
 import { byPath } from './file-routes.ts';
 
-type GitServices = Pick<PortContext, 'access' | 'platform' | 'settings' | 'store'>;
+type GitServices = Pick<PortContext, 'access' | 'platform' | 'settings' | 'store' | 'servers'>;
 
 const OUTSIDE = 'file is outside the granted folder';
 const PUSH_TARGETS = 'pushTargets';
@@ -27,60 +26,83 @@ export function gitMethods({
   platform,
   settings,
   store,
+  servers,
 }: GitServices): PortHandlers<'git'> {
+  const repository = async () => (await servers.load()).remoteRepository;
   return {
-    'git.changes': byPath(async path => {
-      const folder = await resolve(path);
-      const root = await repoRoot(folder);
-      // The user's own work around a chat's work folder is no work of the chat.
-      if (root !== folder && (await access.inWorkRoot(folder))) return null;
-      const found = await gitOperations().operations.changes(folder);
-      // Named as the user named it, who may have come by a link: else it would seem another folder.
-      return found && root === folder ? { ...found, root: path } : found;
-    }, serverRepositoriesToCome),
+    'git.changes': byPath(
+      async path => {
+        const folder = await resolve(path);
+        const root = await repoRoot(folder);
+        // The user's own work around a chat's work folder is no work of the chat.
+        if (root !== folder && (await access.inWorkRoot(folder))) return null;
+        const found = await gitOperations().operations.changes(folder);
+        // Named as the user named it, who may have come by a link: else it would seem another folder.
+        return found && root === folder ? { ...found, root: path } : found;
+      },
+      async path => (await repository()).changes(path),
+    ),
 
-    'git.diff': byPath(async (path, file: string) => {
-      const folder = await resolve(path);
-      const root = (await repoRoot(folder)) ?? fail(OUTSIDE);
-      const scope = relative(root, folder).split(sep).join('/');
-      if (scope !== '' && !file.startsWith(`${scope}/`)) return fail(OUTSIDE);
-      const real = await realpath(join(root, file)).catch(() => null);
-      if (real !== null && !isInside(real, folder)) return fail(OUTSIDE);
-      return gitOperations().operations.diff(root, file);
-    }, serverRepositoriesToCome),
+    'git.diff': byPath(
+      async (path, file: string) => {
+        const folder = await resolve(path);
+        const root = (await repoRoot(folder)) ?? fail(OUTSIDE);
+        const scope = relative(root, folder).split(sep).join('/');
+        if (scope !== '' && !file.startsWith(`${scope}/`)) return fail(OUTSIDE);
+        const real = await realpath(join(root, file)).catch(() => null);
+        if (real !== null && !isInside(real, folder)) return fail(OUTSIDE);
+        return gitOperations().operations.diff(root, file);
+      },
+      async (path, file) => (await repository()).diff(path, file),
+    ),
 
-    'git.commit': byPath(async (path, message: string, files: readonly string[]) => {
-      const root = await ownRepository(path);
-      await Promise.all(files.map(file => assertWithin(root, file)));
-      const result = await gitOperations().operations.commit(root, message, files);
-      log(`commit: ${result.summary} in ${root}`);
-      return result;
-    }, serverRepositoriesToCome),
+    'git.commit': byPath(
+      async (path, message: string, files: readonly string[]) => {
+        const root = await ownRepository(path);
+        await Promise.all(files.map(file => assertWithin(root, file)));
+        const result = await gitOperations().operations.commit(root, message, files);
+        log(`commit: ${result.summary} in ${root}`);
+        return result;
+      },
+      async (path, message, files) => (await repository()).commit(path, files, message),
+    ),
 
-    'git.branches': byPath(async path => {
-      const folder = await resolve(path);
-      if ((await repoRoot(folder)) !== folder) return null;
-      return gitOperations().operations.branches(folder);
-    }, serverRepositoriesToCome),
+    'git.branches': byPath(
+      async path => {
+        const folder = await resolve(path);
+        if ((await repoRoot(folder)) !== folder) return null;
+        return gitOperations().operations.branches(folder);
+      },
+      async path => (await repository()).branches(path),
+    ),
 
-    'git.checkout': byPath(async (path, branch: string) => {
-      const root = await ownRepository(path);
-      return logged('checkout', await gitOperations().operations.checkout(root, branch));
-    }, serverRepositoriesToCome),
+    'git.checkout': byPath(
+      async (path, branch: string) => {
+        const root = await ownRepository(path);
+        return logged('checkout', await gitOperations().operations.checkout(root, branch));
+      },
+      async (path, branch) => (await repository()).checkout(path, branch),
+    ),
 
-    'git.createBranch': byPath(async (path, name: string, base: string | null) => {
-      const root = await ownRepository(path);
-      return logged('branch', await gitOperations().operations.createBranch(root, name, base));
-    }, serverRepositoriesToCome),
+    'git.createBranch': byPath(
+      async (path, name: string, base: string | null) => {
+        const root = await ownRepository(path);
+        return logged('branch', await gitOperations().operations.createBranch(root, name, base));
+      },
+      async (path, name, base) => (await repository()).createBranch(path, name, base),
+    ),
 
-    'git.push': byPath(async path => {
-      const root = await ownRepository(path);
-      const { pushBranch } = await import('../../services/git/push-branch.ts');
-      const result = await pushBranch(root, targets => confirm(root, targets));
-      const note = result.upToDate ? ' (up to date)' : '';
-      log(`push: ${result.branch} → ${result.remote}${note} in ${root}`);
-      return result;
-    }, serverRepositoriesToCome),
+    'git.push': byPath(
+      async path => {
+        const root = await ownRepository(path);
+        const { pushBranch } = await import('../../services/git/push-branch.ts');
+        const result = await pushBranch(root, targets => confirm(root, targets));
+        const note = result.upToDate ? ' (up to date)' : '';
+        log(`push: ${result.branch} → ${result.remote}${note} in ${root}`);
+        return result;
+      },
+      async path => (await repository()).push(path),
+    ),
 
     'git.pull': byPath(
       async path => {
@@ -139,8 +161,4 @@ async function assertWithin(root: string, file: string): Promise<void> {
 function logged(action: string, branches: BranchList): BranchList {
   log(`${action}: ${branches.current ?? 'HEAD'} in ${branches.root}`);
   return branches;
-}
-
-async function serverRepositoriesToCome(): Promise<never> {
-  throw notAvailable('Working with the repositories of a server');
 }

@@ -17,6 +17,7 @@ type RemoteServices = Pick<
   | 'grants'
   | 'userData'
   | 'agentBrowser'
+  | 'store'
 >;
 
 export function remoteMethods(services: RemoteServices): PortHandlers<'remote'> {

@@ -38,7 +38,9 @@ test('a page gets the pictures of granted folders, and nothing else', async () =
     expect([answer.status, await answer.text()], url).toEqual([403, 'forbidden']);
   }
 
-  const withPreviews = makeFileProtocolHandler(access, async file => `tarn-preview://1${file}`);
+  const withPreviews = makeFileProtocolHandler(access, {
+    openPreview: async file => `tarn-preview://1${file}`,
+  });
   const preview = await withPreviews(new Request(address('work/page.html')));
   expect([preview.status, preview.headers.get('location')]).toEqual([
     302,

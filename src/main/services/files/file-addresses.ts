@@ -1,5 +1,6 @@
-/** Addresses through which a page shows images and documents of this computer. */
+/** Addresses through which a page shows images and documents. */
 import { extname } from 'node:path';
+import { isRemoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
 import type { FileAccess } from './file-access.ts';
 import { forbidden, streamChecked } from './guarded-open.ts';
 
@@ -21,15 +22,22 @@ const SERVED_TYPES: Readonly<Record<string, string>> = {
 
 export type FileProtocolHandler = (request: Request) => Promise<Response>;
 
-/**
- * A page of HTML never runs under this scheme: the request is sent on to the address that
- * `openPreview` gives, or refused where there are no previews.
- */
+export interface FileProtocolOptions {
+  /**
+   * A page of HTML never runs under this scheme: the request is sent on to the address that this
+   * gives, or refused where there are no previews.
+   */
+  readonly openPreview?: (file: string) => Promise<string>;
+  /** Answers for the files of servers. */
+  readonly remote?: (address: string) => Promise<Response>;
+}
+
 export function makeFileProtocolHandler(
   access: FileAccess,
-  openPreview?: (file: string) => Promise<string>,
+  { openPreview, remote }: FileProtocolOptions = {},
 ): FileProtocolHandler {
   return async request => {
+    if (remote && URL.parse(request.url)?.host === 'remote') return remote(request.url);
     const path = pathFromFileUrl(request.url);
     const file = path === null ? null : await access.resolve(path).catch(() => null);
     const type = file === null ? null : servedType(file);
@@ -44,7 +52,8 @@ export function makeFileProtocolHandler(
 }
 
 export function fileAddress(path: string): string {
-  return `${FILE_SCHEME}://local/${Buffer.from(path).toString('base64url')}`;
+  const host = isRemoteWorkspacePath(path) ? 'remote' : 'local';
+  return `${FILE_SCHEME}://${host}/${Buffer.from(path).toString('base64url')}`;
 }
 
 /** Null for an address that names no file of this computer. */

@@ -13,4 +13,6 @@ export interface RemoteClients {
   readonly authorization: string;
   readonly caPem?: string;
   readonly generation?: number;
+  /** While developing: the port of this computer that stands in for the server. */
+  readonly loopbackPort?: number;
 }

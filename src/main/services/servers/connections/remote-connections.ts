@@ -298,6 +298,11 @@ export class RemoteConnections {
     return this.#access.clients({ connectionId: id, environmentId, generation }, directory);
   }
 
+  /** Whether the environment goes on in a newer generation, or was stopped. */
+  scopeRetired(connectionId: string, environmentId: string, generation: number): boolean {
+    return this.#access.isRetired({ connectionId, environmentId, generation });
+  }
+
   /** One call of a managed server, with the parsed JSON of its answer. */
   management(id: string, suffix: string, init?: RequestInit): Promise<unknown> {
     return this.#management.call(id, suffix, init);

@@ -108,9 +108,11 @@ export class ServerAccess {
       environmentId === undefined
         ? address
         : `${address}/v1/environments/${environmentId}/opencode`;
+    const loopbackPort = loopbackPorts?.(new URL(address).hostname);
     const own = {
       baseUrl,
       authorization,
+      ...(loopbackPort !== undefined && { loopbackPort }),
       ...(caPem !== undefined && { caPem }),
       ...(generation !== undefined && { generation }),
     };
@@ -130,7 +132,7 @@ export class ServerAccess {
   /** Gives what is newest: an answer that comes late tells of a generation that is gone. */
   observe(connectionId: string, environment: RemoteEnvironment): RemoteEnvironment {
     const { id: environmentId, generation } = environment;
-    if (this.#isRetired({ connectionId, environmentId, generation })) {
+    if (this.isRetired({ connectionId, environmentId, generation })) {
       return this.#environments.get(keyOf({ connectionId, environmentId }))?.value ?? environment;
     }
     const name = { connectionId, environmentId };
@@ -139,7 +141,7 @@ export class ServerAccess {
       held =>
         held.connectionId === connectionId &&
         held.environmentId === environmentId &&
-        this.#isRetired(held),
+        this.isRetired(held),
     );
     return environment;
   }
@@ -176,11 +178,11 @@ export class ServerAccess {
     }
     if (kind === 'opencode') throw new VerdalError('remote-environment-not-supported');
     if (!isGeneration(generation)) throw new VerdalError('remote-confirmed-generation-required');
-    if (this.#isRetired(name)) throw new VerdalError('remote-environment-scope-retired');
+    if (this.isRetired(name)) throw new VerdalError('remote-environment-scope-retired');
   }
 
   /** Whether a newer generation is known, or that this one was stopped. */
-  #isRetired({ connectionId, environmentId, generation = 0 }: ScopeName): boolean {
+  isRetired({ connectionId, environmentId, generation = 0 }: ScopeName): boolean {
     const newest = this.#environments.get(keyOf({ connectionId, environmentId }))?.value;
     if (!newest) return false;
     if (newest.generation === generation) return newest.status === 'stopped';

@@ -40,6 +40,7 @@ const RESPONSE_LIMITS: readonly (readonly [path: RegExp, maxBytes: number, tooLa
   [/^\/v1\/cloud\/download\//, 10 * GIB],
   [/\/session\/[A-Za-z0-9_-]{1,128}\/message$/, 128 * MIB, 'remote-history-too-large'],
   [/\/file\/content$/, 140 * MIB],
+  [/\/api\/fs\/read\//, 140 * MIB],
   [
     /\/v1\/environments\/[A-Za-z0-9_-]{1,64}\/result\/blocks\/[0-9a-f]{64}$/,
     TRANSFER_BLOCK_BYTES_MAX,
