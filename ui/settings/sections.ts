@@ -209,16 +209,16 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'places',
     icon: 'wifi',
     component: RemoteSection,
-    search: ({ state: { auth, peers } }) => {
+    search: ({ capabilities: { localPlace }, state: { auth, peers } }) => {
       const signedIn = auth.kind === 'signed-in';
-      const hosting = signedIn && peers.state.hosting;
+      const hosting = signedIn && localPlace && peers.state.hosting;
       return [
-        signedIn && 'peers.policy.allow',
+        signedIn && localPlace && 'peers.policy.allow',
         hosting && 'peers.policy.desktop',
         hosting && 'peers.policy.awake',
         hosting && 'peers.policy.web',
         signedIn && 'peers.accountComputers',
-        signedIn && 'peers.journal',
+        signedIn && localPlace && 'peers.journal',
       ];
     },
   },
