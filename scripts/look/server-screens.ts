@@ -1,5 +1,6 @@
 /** The user's servers in the settings, and the ways to add one. */
-import { join } from 'node:path';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import { startStandInServer } from '../../stand-ins/server/start.ts';
 import { opensSettings } from './settings-screens.ts';
@@ -11,6 +12,8 @@ export const SERVER_SCREENS: readonly Screen[] = [
   { name: 'server-by-address', open: fillForm, scrolls: '.settings-body' },
   { name: 'server-enrolment', open: adds('remote.add.install'), scrolls: '.settings-body' },
   { name: 'server-cloud', open: adds('remote.cloud.title') },
+  { name: 'server-result', open: showResult, scrolls: '.settings-body' },
+  { name: 'server-storage', open: showStorage, scrolls: '.settings-body' },
 ];
 
 function adds(way: TextKey): Road {
@@ -40,4 +43,49 @@ async function fillForm(stage: Stage): Promise<void> {
   await app.type('secret');
   await app.click(t('remote.advanced'));
   await app.click(t('remote.connect'));
+}
+
+/** A folder on a managed server, and the changes with which it comes back. */
+async function showResult(stage: Stage): Promise<void> {
+  const { app, t, profile, picked } = stage;
+  const folder = join(profile.home, 'managed');
+  const server = stage.use(await startStandInServer({ folder, kind: 'supervisor' }));
+  const files = ['plan.md', 'prices.csv', 'old/draft.md', '.env'];
+  for (const file of files) write(picked, file, 'first\n');
+  const { id } = (await app.call('remote.add', server.input)) as { readonly id: string };
+  const grant = (await app.call('remote.prepareTransfer', id, 'shop')) as { readonly id: string };
+  await app.call('remote.publishTransfer', grant.id);
+  const environment = await server.leaveResult('shop', {
+    'plan.md': 'second\n',
+    'prices.csv': 'theirs\n',
+    'reports/week.md': 'new\n',
+  });
+  write(picked, 'prices.csv', 'mine\n');
+  const applied = await app.call('remote.stageResult', grant.id, environment);
+  await app.call('remote.applyResult', (applied as { readonly id: string }).id, ['plan.md']);
+  await opensSettings('servers')(stage);
+  await app.click(t('remote.unified.details'));
+  await app.click({ css: '.server-grant [role=combobox]' });
+  await app.click(environment);
+  await app.click(t('remote.transfer.reviewResult'));
+  await app.see(t('remote.transfer.apply'));
+  await app.click(t('remote.transfer.recovery'));
+}
+
+async function showStorage(stage: Stage): Promise<void> {
+  const { app, t, profile } = stage;
+  const region = await profile.router.cloud.region();
+  const { id } = (await app.call('remote.addCloud', 'north')) as { readonly id: string };
+  const project = await region.addProject('Shop', { 'plan.md': 'first\n' });
+  await region.leaveResult(project, { 'plan.md': 'second\n' });
+  await app.call('remote.cloudStorage', id);
+  await opensSettings('servers')(stage);
+  await app.click(t('remote.unified.details'));
+  await app.see(t('remote.storage.source'));
+}
+
+function write(folder: string, path: string, text: string): void {
+  const file = join(folder, path);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, text);
 }

@@ -12,7 +12,7 @@ const INSTEAD = {
 } as const satisfies Record<string, Answer | null>;
 
 /** What happens to the true answer once the request has done its work. */
-const AFTERWARDS = ['lost', 'cut', 'gzip', 'oversized'] as const;
+const AFTERWARDS = ['lost', 'cut', 'gzip', 'oversized', 'damaged'] as const;
 
 export const FAULT_KINDS = [
   ...(Object.keys(INSTEAD) as (keyof typeof INSTEAD)[]),
@@ -32,7 +32,7 @@ export interface Fault {
   readonly until?: Promise<unknown>;
   /**
    * "lost": the work is done and the connection ends without a word. "cut": it ends within the answer.
-   * "oversized": the answer goes on for ever. A number is a status that comes in place of an answer.
+   * "oversized": the answer goes on for ever. "damaged": its first byte is another. A number is a status that comes in place of an answer.
    */
   readonly what?: FaultKind | number;
   /** Tells something else than the true answer: another version, digest or generation, a member more. */
@@ -98,6 +98,9 @@ export async function spoil(
         headers: { ...headers, 'content-encoding': 'gzip' },
         body: gzipSync(body),
       });
+    case 'damaged':
+      body.writeUInt8(body.readUInt8() ^ 1);
+      return send(response, { ...answer, body });
     case 'oversized':
       return send(response, { status: answer.status, headers, body: Readable.from(blanks()) });
   }

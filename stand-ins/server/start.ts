@@ -163,6 +163,12 @@ export class StandInServer implements AsyncDisposable {
     if (this.#work instanceof ManagedServer) await this.#work.environments.startAnew(id);
   }
 
+  /** As a task would that leaves these files in the project; gives its stopped environment. */
+  async leaveResult(projectId: string, files: Readonly<Record<string, string>>): Promise<string> {
+    if (this.#work instanceof ManagedServer) return this.#work.leaveResult(projectId, files);
+    throw new Error('only managed servers keep results');
+  }
+
   async [Symbol.asyncDispose](): Promise<void> {
     await this.#front[Symbol.asyncDispose]();
     await this.#work[Symbol.asyncDispose]();

@@ -6,7 +6,8 @@ import { parsed, Refusal } from '../answer.ts';
 import { sha256 } from '../manifest.ts';
 import type { ServerSecrets } from '../server-kind.ts';
 import { isGrantInForce } from './grants.ts';
-import { jsonOf, type ManagedRules } from './managed-server.ts';
+import type { ManagedRules } from './managed-server.ts';
+import { jsonOf } from './operations.ts';
 import { allocationSchema } from './supervisor.ts';
 
 export const CLOUD_REGION = 'north';
@@ -36,6 +37,7 @@ export function cloudRules(secrets: ServerSecrets): ManagedRules {
   const quotes = new Map<string, { readonly taskScopeId: string; readonly expiresAt: number }>();
   return {
     isolation: 'firecracker',
+    keepsBackups: true,
     admits: ({ headers }) =>
       isGrantInForce(secrets.password, headers.authorization?.replace(/^Bearer /, '') ?? ''),
     allocation: body => parsed(cloudAllocationSchema, body),

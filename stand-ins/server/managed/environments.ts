@@ -129,8 +129,13 @@ export class Environments implements AsyncDisposable {
     return join(this.#folderOf(this.get(id).id), 'workspace');
   }
 
-  async [Symbol.asyncDispose](): Promise<void> {
+  /** None is on its way any more. */
+  async prepared(): Promise<void> {
     await Promise.all(this.#preparing);
+  }
+
+  async [Symbol.asyncDispose](): Promise<void> {
+    await this.prepared();
     await Promise.all([...this.#engines.keys()].map(id => this.#endEngine(id)));
   }
 

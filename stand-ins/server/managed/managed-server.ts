@@ -18,7 +18,9 @@ import { Snapshots } from '../snapshots.ts';
 import { EngineModels, type ServerRouter } from './engine-models.ts';
 import { type Allocation, Environments } from './environments.ts';
 import { applyManagedOptions } from './managed-options.ts';
+import { jsonOf, type Operation, type Operations } from './operations.ts';
 import { Outboxes } from './outboxes.ts';
+import { CloudStorage } from './storage.ts';
 
 const OUTBOX_PATH = /^\/v1\/environments\/([\w-]+)\/outbox$/;
 const OUTBOX_ITEM_PATH = /^\/v1\/environments\/([\w-]+)\/outbox\/([\w-]+)$/;
@@ -29,10 +31,6 @@ type Project = z.infer<typeof projectSchema>;
 const stopSchema = z.strictObject({ generation: z.int().min(1) });
 const uploadSchema = z.strictObject({ projectId: remoteIdSchema });
 
-/** The ids within the path follow the request. */
-type Operation = (request: OwnRequest, ...ids: string[]) => unknown;
-export type Operations = readonly (readonly [method: string, path: RegExp, operation: Operation])[];
-
 /** In what managed servers differ from each other. */
 export interface ManagedRules {
   readonly isolation: RemoteEnvironment['isolation'];
@@ -41,6 +39,8 @@ export interface ManagedRules {
   /** Refuses what isn't agreed; a request that was accepted before isn't asked again. */
   readonly agree?: (allocation: Allocation) => void;
   readonly operations: Operations;
+  /** What a stopped task has made stays in the storage of the server. */
+  readonly keepsBackups?: true;
 }
 
 export interface ManagedServerOptions {
@@ -53,6 +53,7 @@ export interface ManagedServerOptions {
 export class ManagedServer implements ServerKind {
   readonly environments: Environments;
   readonly #outboxes: Outboxes;
+  readonly #storage: CloudStorage | undefined;
   readonly #folder: string;
   readonly #rules: ManagedRules;
   readonly #snapshots: Snapshots;
@@ -78,6 +79,7 @@ export class ManagedServer implements ServerKind {
       trusted,
     });
     this.#outboxes = new Outboxes(folder, this.environments);
+    if (rules.keepsBackups) this.#storage = new CloudStorage(folder, this.environments);
   }
 
   readonly route = (request: IncomingMessage, url: URL): Route => {
@@ -95,6 +97,7 @@ export class ManagedServer implements ServerKind {
     }
     for (const [itsMethod, pattern, operation] of [
       ...this.#rules.operations,
+      ...(this.#storage?.operations ?? []),
       ...this.#operations,
     ]) {
       const ids = pattern.exec(url.pathname)?.slice(1);
@@ -112,6 +115,19 @@ export class ManagedServer implements ServerKind {
     await writeFiles(folder, files);
     this.#publish({ id, name, inputDigest: await this.#snapshots.addFolder(folder) });
     await rm(folder, { recursive: true });
+    return id;
+  }
+
+  /** As a task would that leaves these files; gives its stopped environment. */
+  async leaveResult(projectId: string, files: Readonly<Record<string, string>>): Promise<string> {
+    const inputDigest = this.#published.value.projects.find(
+      ({ id }) => id === projectId,
+    )?.inputDigest;
+    if (inputDigest === undefined) throw new Refusal(404, 'no-such-project');
+    const { id } = this.environments.allocate({ requestId: randomUUID(), projectId, inputDigest });
+    await this.environments.prepared();
+    await writeFiles(this.environments.workspaceOf(id), files);
+    await this.#stop(id, this.environments.get(id).generation);
     return id;
   }
 
@@ -152,8 +168,7 @@ export class ManagedServer implements ServerKind {
     [
       'POST',
       /^\/v1\/environments\/([\w-]+)\/stop$/,
-      (request, id = '') =>
-        this.environments.stop(id, parsed(stopSchema, jsonOf(request)).generation),
+      (request, id = '') => this.#stop(id, parsed(stopSchema, jsonOf(request)).generation),
     ],
     [
       'GET',
@@ -236,6 +251,12 @@ export class ManagedServer implements ServerKind {
     ],
   ];
 
+  async #stop(id: string, generation: number): Promise<RemoteEnvironment> {
+    const stopped = await this.environments.stop(id, generation);
+    await this.#storage?.backUp(id);
+    return stopped;
+  }
+
   #health() {
     const { version: opencodeVersion } = engineManifest();
     return { protocol: 1, opencodeVersion, isolation: this.#rules.isolation, ready: true };
@@ -274,14 +295,6 @@ async function answerOf(
 
 function isAnswer(value: unknown): value is Answer {
   return typeof value === 'object' && value !== null && 'headers' in value && 'body' in value;
-}
-
-export function jsonOf({ body }: OwnRequest): unknown {
-  try {
-    return JSON.parse(body.toString());
-  } catch {
-    throw new Refusal(400, 'invalid-json');
-  }
 }
 
 function engineManifest(): { readonly version: string } {

@@ -1,6 +1,7 @@
 import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
 import type { AccountServer } from '../../../src/domain/servers/account-servers.ts';
 import type { RemoteConnectionInfo } from '../../../src/domain/servers/remote-connections.ts';
+import { useCapabilities } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Callout } from '../../kit/callout.tsx';
 import { RouterLinkCard } from './router-link-card.tsx';
@@ -8,6 +9,8 @@ import { ServerEnvironments } from './server-environments.tsx';
 import { ServerProjects } from './server-projects.tsx';
 import { isConnectedDirectly } from './server-status.ts';
 import { ServerUpdate } from './server-update.tsx';
+import { CloudStorage } from './transfers/cloud-storage.tsx';
+import { ProjectTransfers } from './transfers/project-transfers.tsx';
 import type { RouterLink } from './use-router-link.ts';
 
 interface ServerDetailsProps {
@@ -20,6 +23,8 @@ interface ServerDetailsProps {
 export function ServerDetails({ id, connection, account, router }: ServerDetailsProps) {
   const t = useT();
   const { address, isolation, error, status } = connection;
+  const { localPlace } = useCapabilities();
+  const isConnected = status === 'connected';
   const isDirect = isConnectedDirectly(connection);
   return (
     <div className="server-details" id={id}>
@@ -43,7 +48,17 @@ export function ServerDetails({ id, connection, account, router }: ServerDetails
       {error && <Callout tone="err">{errorMessageText(t, new Error(error))}</Callout>}
       {isDirect && <RouterLinkCard router={router} />}
       {isDirect && router.status === 'linked' && <ServerProjects connectionId={connection.id} />}
-      {status === 'connected' && !isDirect && <ServerEnvironments connectionId={connection.id} />}
+      {isConnected && connection.kind === 'cloud' && <CloudStorage connectionId={connection.id} />}
+      {isConnected && !isDirect && (
+        <>
+          <ServerEnvironments connectionId={connection.id} />
+          {localPlace ? (
+            <ProjectTransfers connectionId={connection.id} />
+          ) : (
+            <p className="server-hint">{t('remote.transfer.desktopOnly')}</p>
+          )}
+        </>
+      )}
     </div>
   );
 }
