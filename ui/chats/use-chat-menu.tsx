@@ -6,12 +6,12 @@ import { shortcutLabel } from '../../src/application/texts/shortcut-labels.ts';
 import { chatTitleText } from '../../src/application/texts/title-texts.ts';
 import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { useApp } from '../app/app-context.tsx';
-import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
 import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
 import { type RowAction, useRowMenu } from '../kit/overlays/use-row-menu.tsx';
 import { RenameDialog } from '../kit/rename-dialog.tsx';
 import { MoveChatDialog } from '../projects/move-chat-dialog.tsx';
+import { useCloudQuoteDialog } from './use-cloud-quote-dialog.tsx';
 
 interface ChatMenuOptions {
   /** The list edits titles where they stand; otherwise a dialog asks for the new one. */
@@ -23,7 +23,7 @@ interface ChatMenuOptions {
 export function useChatMenu({ onRename, onLeave }: ChatMenuOptions = {}) {
   const t = useT();
   const { chats, fileActions, capabilities } = useApp();
-  const copying = useAction({ exclusive: true });
+  const copying = useCloudQuoteDialog();
   const [renamed, askTitle] = useState<ChatRecord | null>(null);
   const [moved, askProject] = useState<ChatRecord | null>(null);
   const [deleted, askDelete] = useState<ChatRecord | null>(null);
@@ -48,13 +48,13 @@ export function useChatMenu({ onRename, onLeave }: ChatMenuOptions = {}) {
         id: 'fork',
         label: t('chats.fork'),
         icon: 'gitBranch',
-        run: () => copying.run(() => chats.forkChat(id, null)),
+        run: () => copying.run(id, 'fork'),
       },
       {
         id: 'duplicate',
         label: t('common.duplicate'),
         icon: 'copy',
-        run: () => copying.run(() => chats.duplicateChat(id)),
+        run: () => copying.run(id, 'duplicate'),
       },
       { id: 'move', label: t('chats.move'), icon: 'folder', run: () => askProject(chat) },
       {
@@ -101,6 +101,7 @@ export function useChatMenu({ onRename, onLeave }: ChatMenuOptions = {}) {
   const element = (
     <>
       {menu.element}
+      {copying.element}
       {renamed && (
         <RenameDialog
           initialName={chatTitleText(t, renamed)}

@@ -1,15 +1,20 @@
 /** The one message box: it starts a task while no chat is shown, and else writes to the chat. */
 import { type ReactNode, useEffect, useRef } from 'react';
+import type { AppCore } from '../../src/application/app/app-core.ts';
 import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
+import { runsOnServer } from '../../src/application/chats/chat-list.ts';
 import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
 import { composerProject } from '../../src/application/composer/composer-project.ts';
 import { placeChip } from '../../src/application/composer/place-chip.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { isBusy } from '../../src/domain/chats/chat-rules.ts';
 import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
-import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
+import { type ActiveTaskPlace, useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
 import { usePeerChat } from '../computers/peer-chat-context.ts';
+import { type ServerModels, useServerModels } from '../models/use-server-models.ts';
 import { ProjectPicker } from '../projects/project-picker.tsx';
+import { PlacePopover } from '../tasks/place/place-popover.tsx';
 import { useSendRules } from '../tasks/use-send-rules.ts';
 import { ComposerBox } from './composer-box.tsx';
 import { ComposerSide } from './composer-side.tsx';
@@ -26,15 +31,17 @@ import './chat-composer.css';
 export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boolean }) {
   const t = useT();
   const app = useApp();
-  const { chat, settings, remote, connection } = useActiveTaskPlace();
+  const { localPlace, controlled } = useCapabilities();
+  const place = useActiveTaskPlace();
+  const { chat, settings, remote, connection } = place;
   const links = useStore(state => state.settings.chatProjects);
   const projects = useStore(state => state.settings.projects);
-  const rules = useSendRules();
+  const rules = useSendRules(useOfferedModels(place));
   const context = useContextFacts(chat, rules.model);
   const popovers = useComposerPopovers();
   const field = useRef<HTMLTextAreaElement>(null);
   const peer = usePeerChat();
-  const computer = useCapabilities().controlled?.name;
+  const serverPolicyOf = chat && !peer && hasServerPolicy(chat, app) ? chat : null;
   const draftKey = draftKeyOf(chat?.id);
 
   async function pickFiles() {
@@ -45,7 +52,14 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
   return (
     <ComposerFrame locked={peer !== null && !peer.canWrite}>
       <ComposerTray
-        place={placeChip(t, { server: Boolean(remote), connection, computer })}
+        place={placeChip(t, {
+          server: remote !== null,
+          connection,
+          localPlace,
+          fixed: chat !== null,
+          computer: controlled?.name,
+        })}
+        placeBinding={chat ? undefined : popovers.chip('execution')}
         project={peer ? null : composerProject({ chat, settings, links, projects })}
         projectBinding={chat ? undefined : popovers.chip('project')}
         folders={settings.folders}
@@ -59,7 +73,13 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
         rules={rules}
         field={field}
         autoFocus={autoFocus}
-        chips={<TaskSettingsChips settings={settings} chip={popovers.chip} />}
+        chips={
+          <TaskSettingsChips
+            settings={settings}
+            chip={popovers.chip}
+            approvalsValue={serverPolicyOf ? t('remote.serverPolicy') : undefined}
+          />
+        }
         side={
           <ComposerSide
             chat={chat}
@@ -70,8 +90,18 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
           />
         }
       />
-      {!chat && <ProjectPicker {...popovers.popover('project')} settings={settings} />}
-      <TaskSettingsPopovers popovers={popovers} settings={settings} onPickFiles={pickFiles} />
+      {!chat && (
+        <>
+          <PlacePopover {...popovers.popover('execution')} settings={settings} />
+          <ProjectPicker {...popovers.popover('project')} settings={settings} />
+        </>
+      )}
+      <TaskSettingsPopovers
+        popovers={popovers}
+        settings={settings}
+        onPickFiles={pickFiles}
+        serverPolicyOf={serverPolicyOf}
+      />
       {chat && (
         <ContextPopover
           {...popovers.popover('context')}
@@ -100,6 +130,27 @@ function ComposerFrame({ locked, children }: ComposerFrameProps) {
   ) : (
     <div className="composer">{children}</div>
   );
+}
+
+/** Reads what the task's server offers, and gives a new task there a model if it has none. */
+function useOfferedModels({ chat, target, connection }: ActiveTaskPlace): ServerModels {
+  const { taskSetup } = useApp();
+  const isDraft = chat === null;
+  const offered = useServerModels(target, {
+    fetch: connection?.status === 'connected',
+    fresh: isDraft,
+  });
+  const { confirmedModels } = offered;
+  useEffect(() => {
+    if (isDraft && target && confirmedModels)
+      taskSetup.setRemoteDraftModel(target, confirmedModels);
+  }, [taskSetup, isDraft, target, confirmedModels]);
+  return offered;
+}
+
+/** The server has told nothing yet of a chat that is only being made there. */
+function hasServerPolicy(chat: ChatRecord, { chats }: AppCore): boolean {
+  return runsOnServer(chat) && chat.remotePolicy !== 'verified' && chats.isKnownToHost(chat.id);
 }
 
 /** Other screens ask for a popover through the store; a request is taken away once it is met. */

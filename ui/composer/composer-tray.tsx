@@ -17,6 +17,8 @@ const FOLDERS_NAMED = 2;
 
 interface ComposerTrayProps {
   readonly place: PlaceChip;
+  /** Absent where the place can't be chosen. */
+  readonly placeBinding?: ChipBinding | undefined;
   readonly project: ComposerProject | null;
   /** Absent for a task that has begun: its project can't be chosen here any more. */
   readonly projectBinding: ChipBinding | undefined;
@@ -27,11 +29,24 @@ interface ComposerTrayProps {
 }
 
 export function ComposerTray(props: ComposerTrayProps) {
-  const { place, project, projectBinding, folders, foldersBinding, repository } = props;
+  const { place, placeBinding, project, projectBinding, folders, foldersBinding, repository } =
+    props;
   const t = useT();
   return (
     <fieldset className="composer-tray" aria-label={t('composer.tray')}>
-      <Fact {...place} />
+      {placeBinding ? (
+        <Chip
+          {...placeBinding}
+          icon={place.icon}
+          className="composer-tray-place"
+          aria-label={settingLabel(t('remote.target'), place.label)}
+          title={place.title}
+        >
+          {place.label}
+        </Chip>
+      ) : (
+        <Fact {...place} />
+      )}
       {projectBinding ? (
         <ProjectChip binding={projectBinding} name={project?.name} />
       ) : (

@@ -1,10 +1,9 @@
 import { reasoningLabel } from '../../src/application/models/reasoning.ts';
 import { modelChipLabel, settingLabel } from '../../src/application/tasks/setting-labels.ts';
-import { modelDisplayName } from '../../src/domain/models/model-choice.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
-import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';
+import { useTaskModel } from '../models/use-task-model.ts';
 import type { ChipBinding } from './use-popover-anchors.ts';
 import './model-chip.css';
 
@@ -17,12 +16,10 @@ interface ModelChipProps {
 }
 
 /** The model of a task, and how hard it is asked to think. */
-export function ModelChip({ binding, settings: { modelId, reasoningEffort } }: ModelChipProps) {
+export function ModelChip({ binding, settings }: ModelChipProps) {
   const t = useT();
-  const models = useStore(state => state.models);
-  const name = modelDisplayName(modelId, models);
-  const model = models.find(({ id }) => id === modelId);
-  const effort = reasoningLabel(t, model, reasoningEffort);
+  const { model, name } = useTaskModel(settings);
+  const effort = reasoningLabel(t, model, settings.reasoningEffort);
   // Holds the words that are shown: who speaks to the computer says those.
   const label = settingLabel(
     t('composer.model'),

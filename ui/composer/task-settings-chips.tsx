@@ -24,6 +24,8 @@ import './task-settings-chips.css';
 interface TaskSettingsChipsProps {
   readonly settings: TaskSettings;
   readonly chip: (id: ComposerPopover) => ChipBinding;
+  /** In place of the approval mode. */
+  readonly approvalsValue?: string | undefined;
   /** Marks that the agent will wait for answers. */
   readonly approvalsWarn?: boolean;
   /** Who runs the task decides which agent works on it. */
@@ -31,7 +33,7 @@ interface TaskSettingsChipsProps {
 }
 
 export function TaskSettingsChips(props: TaskSettingsChipsProps) {
-  const { settings, chip, approvalsWarn = false, agentLocked = false } = props;
+  const { settings, chip, approvalsValue, approvalsWarn = false, agentLocked = false } = props;
   const t = useT();
   const { isolation, network, approvals } = settings;
   const mode = networkModeForUi(network.mode);
@@ -64,9 +66,9 @@ export function TaskSettingsChips(props: TaskSettingsChipsProps) {
         tone={approvalsWarn ? 'warn' : 'neutral'}
         icon={APPROVAL_ICONS[approvals]}
         area={t('composer.approvals')}
-        value={approvalsLabel(t, approvals)}
-        plain={t(`composer.${APPROVAL_TEXTS[approvals]}`)}
-        meaning={t(`${APPROVAL_TEXTS[approvals]}.desc`)}
+        value={approvalsValue ?? approvalsLabel(t, approvals)}
+        plain={approvalsValue ?? t(`composer.${APPROVAL_TEXTS[approvals]}`)}
+        meaning={approvalsValue ? undefined : t(`${APPROVAL_TEXTS[approvals]}.desc`)}
       />
       <AgentChip binding={chip('agent')} agent={settings.agent} disabled={agentLocked} />
     </div>

@@ -1,4 +1,5 @@
 import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
+import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { ModelPicker } from '../models/model-picker.tsx';
 import { AgentPicker } from '../tasks/agent-picker.tsx';
@@ -6,6 +7,7 @@ import { ApprovalsPopover } from '../tasks/approvals-popover.tsx';
 import { FoldersPopover } from '../tasks/folders-popover.tsx';
 import { IsolationPopover } from '../tasks/isolation-popover.tsx';
 import { NetworkPopover } from '../tasks/network-popover.tsx';
+import { ServerPolicyPopover } from '../tasks/place/server-policy-popover.tsx';
 import type { ChangeTaskSettings } from '../tasks/use-task-settings-change.ts';
 import type { PopoverAnchors } from './use-popover-anchors.ts';
 
@@ -17,6 +19,8 @@ interface TaskSettingsPopoversProps {
   readonly onPickFiles?: () => void;
   /** The task runs while its user is away. */
   readonly unattended?: boolean;
+  /** A chat whose server goes by rules of its own, which can be replaced. */
+  readonly serverPolicyOf?: ChatRecord | null;
 }
 
 /** What the chips of a task's settings open, each at its own chip. */
@@ -26,6 +30,7 @@ export function TaskSettingsPopovers({
   onChange,
   onPickFiles,
   unattended = false,
+  serverPolicyOf = null,
 }: TaskSettingsPopoversProps) {
   const at = (id: ComposerPopover) => ({ ...popovers.popover(id), settings, onChange });
   return (
@@ -33,7 +38,11 @@ export function TaskSettingsPopovers({
       <FoldersPopover {...at('folders')} onPickFiles={onPickFiles} />
       <IsolationPopover {...at('isolation')} unattended={unattended} />
       <NetworkPopover {...at('network')} />
-      <ApprovalsPopover {...at('approvals')} />
+      {serverPolicyOf ? (
+        <ServerPolicyPopover {...popovers.popover('approvals')} chat={serverPolicyOf} />
+      ) : (
+        <ApprovalsPopover {...at('approvals')} />
+      )}
       <AgentPicker {...at('agent')} />
       <ModelPicker {...at('model')} />
     </>

@@ -7,25 +7,36 @@ import {
 } from '../../src/application/models/model-sections.ts';
 import { vendorName } from '../../src/application/texts/names.ts';
 import type { FreeQuota, RouterModel } from '../../src/domain/account/router-records.ts';
-import { hasFreeQuota } from '../../src/domain/models/model-choice.ts';
+import {
+  hasFreeQuota,
+  type ServerModel,
+  serverModelId,
+} from '../../src/domain/models/model-choice.ts';
 import type { ModelVendor } from '../../src/domain/models/model-vendor.ts';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';
 import { ProviderIcon } from '../kit/provider-icon.tsx';
 import { FreeQuotaNote } from './free-quota-note.tsx';
 import { ModelRow } from './model-row.tsx';
+import { NamedModelRow } from './named-model-row.tsx';
 import './model-list.css';
 
 interface ModelListProps {
   readonly sections: ModelSections;
   readonly chosenId: string;
+  /** Of a server that tells no more of them. */
+  readonly named: readonly ServerModel[];
   readonly quota: FreeQuota | null;
   /** Nothing that was found is folded away. */
   readonly searching: boolean;
+  /** All that there is has come. */
+  readonly settled: boolean;
   readonly onChoose: (model: RouterModel) => void;
+  readonly onChooseNamed: (model: ServerModel) => void;
 }
 
-export function ModelList({ sections, chosenId, quota, searching, onChoose }: ModelListProps) {
+export function ModelList(props: ModelListProps) {
+  const { sections, chosenId, named, quota, searching, settled, onChoose, onChooseNamed } = props;
   const t = useT();
   const { free, favourites, vendors } = sections;
   const [openAtFirst] = useState(() => vendorsOpenAtFirst(sections, chosenId));
@@ -43,8 +54,8 @@ export function ModelList({ sections, chosenId, quota, searching, onChoose }: Mo
       />
     ));
 
-  if (free.length + favourites.length + vendors.length === 0) {
-    return (
+  if (named.length + free.length + favourites.length + vendors.length === 0) {
+    return !settled ? null : (
       <p className="model-list-empty" role="status">
         {t('model.noResults')}
       </p>
@@ -52,6 +63,14 @@ export function ModelList({ sections, chosenId, quota, searching, onChoose }: Mo
   }
   return (
     <div role="listbox" aria-label={t('model.title')}>
+      {named.map(model => (
+        <NamedModelRow
+          key={serverModelId(model)}
+          model={model}
+          chosen={serverModelId(model) === chosenId}
+          onChoose={onChooseNamed}
+        />
+      ))}
       {free.length > 0 && (
         <Section title={t('model.free')}>
           {quota && hasFreeQuota(quota) && <FreeQuotaNote quota={quota} />}

@@ -2,16 +2,24 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { modelSections } from '../../src/application/models/model-sections.ts';
 import { modelChange, reasoningLevels } from '../../src/application/models/reasoning.ts';
+import { runsLocally } from '../../src/application/tasks/task-places.ts';
+import { errorMessageText } from '../../src/application/texts/error-texts.ts';
+import { filterServerModels, serverModelId } from '../../src/domain/models/model-choice.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
+import { Button } from '../kit/button.tsx';
+import { Callout } from '../kit/callout.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
+import { useDelayedFlag } from '../kit/loading-box.tsx';
+import { Spinner } from '../kit/spinner.tsx';
 import { TextField } from '../kit/text-field.tsx';
 import { moveAmongRows } from '../tasks/move-among-rows.ts';
 import { type SettingPopoverProps, TaskPopover } from '../tasks/task-popover.tsx';
 import { useTaskSettingsChange } from '../tasks/use-task-settings-change.ts';
 import { ModelList } from './model-list.tsx';
 import { ReasoningSlider } from './reasoning-slider.tsx';
+import { useChoosableModels } from './use-choosable-models.ts';
 import './model-picker.css';
 
 const ROWS = 'input, .task-popover-row';
@@ -47,12 +55,11 @@ export function ModelPicker(props: ModelPickerProps) {
 function ModelChoice(props: Omit<ModelPickerProps, 'open' | 'anchor'>) {
   const { settings, onChange, reasoningLocked, onClose } = props;
   const t = useT();
-  const app = useApp();
   const change = useTaskSettingsChange(onChange);
   const refresh = useAction({ exclusive: true });
-  const models = useStore(state => state.models);
+  const { models, named, quota, loading, failure, ...offered } = useChoosableModels(settings);
+  const isLoadingLong = useDelayedFlag(loading);
   const favouriteIds = useStore(state => state.settings.favouriteModels);
-  const quota = useStore(state => state.balance?.freeQuota ?? null);
   const [query, setQuery] = useState('');
   /** The list keeps its height during a search, so that the field stays under the user's eyes. */
   const [heldHeight, setHeldHeight] = useState<number>();
@@ -63,6 +70,7 @@ function ModelChoice(props: Omit<ModelPickerProps, 'open' | 'anchor'>) {
     [models, favouriteIds, quota, query, t],
   );
   const searching = query.trim() !== '';
+  const problem = refresh.error ?? (failure ? errorMessageText(t, failure) : null);
   const { modelId, reasoningEffort } = settings;
   const chosen = models.find(({ id }) => id === modelId);
   const { efforts, reasoning } = reasoningLevels(chosen, reasoningEffort);
@@ -111,9 +119,18 @@ function ModelChoice(props: Omit<ModelPickerProps, 'open' | 'anchor'>) {
             size="sm"
             label={t('model.refresh')}
             aria-busy={refresh.busy}
-            onClick={() => void refresh.run(() => app.auth.refreshCatalog())}
+            disabled={loading}
+            onClick={() => void refresh.run(offered.refresh)}
           />
         </div>
+        {problem && !runsLocally(settings.executionTarget) && (
+          <ServerTrouble text={problem} onClose={onClose} />
+        )}
+        {isLoadingLong && (
+          <p className="task-popover-hint" role="status">
+            <Spinner size={12} /> {t('common.loading')}
+          </p>
+        )}
         <div
           ref={list}
           tabIndex={-1}
@@ -122,11 +139,17 @@ function ModelChoice(props: Omit<ModelPickerProps, 'open' | 'anchor'>) {
         >
           <ModelList
             sections={sections}
+            named={filterServerModels(named, query)}
+            settled={!loading && !problem}
             chosenId={modelId}
             quota={quota}
             searching={searching}
             onChoose={model => {
               change(modelChange(model, reasoningEffort));
+              onClose();
+            }}
+            onChooseNamed={model => {
+              change({ modelId: serverModelId(model), reasoningEffort: null });
               onClose();
             }}
           />
@@ -140,5 +163,35 @@ function ModelChoice(props: Omit<ModelPickerProps, 'open' | 'anchor'>) {
         />
       )}
     </>
+  );
+}
+
+interface ServerTroubleProps {
+  readonly text: string;
+  readonly onClose: () => void;
+}
+
+/** What keeps a server from telling its models is mended in the settings. */
+function ServerTrouble({ text, onClose }: ServerTroubleProps) {
+  const t = useT();
+  const app = useApp();
+  return (
+    <Callout
+      tone="err"
+      actions={
+        <Button
+          size="sm"
+          variant="ghost"
+          onClick={() => {
+            onClose();
+            app.openSettings('servers');
+          }}
+        >
+          {t('remote.configure')}
+        </Button>
+      }
+    >
+      {text}
+    </Callout>
   );
 }

@@ -6,6 +6,7 @@ import { vendorName } from '../../src/application/texts/names.ts';
 import { perMillionTokens } from '../../src/domain/account/money.ts';
 import type { FreeQuota, RouterModel } from '../../src/domain/account/router-records.ts';
 import { isFreeModel, shortModelName } from '../../src/domain/models/model-choice.ts';
+import { routerModelId } from '../../src/domain/tasks/task-defaults.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { classNames } from '../kit/class-names.ts';
@@ -26,7 +27,9 @@ interface ModelRowProps {
 export function ModelRow({ model, chosen, quota, grouped, onChoose }: ModelRowProps) {
   const t = useT();
   const app = useApp();
-  const isFavourite = useStore(state => state.settings.favouriteModels.includes(model.id));
+  // The same model on a server and on this computer is one favourite.
+  const favouriteId = routerModelId(model.id);
+  const isFavourite = useStore(state => state.settings.favouriteModels.includes(favouriteId));
   const [focused, setFocused] = useState(false);
   const { problem, tooltip, label } = modelRowTexts(model, quota, t);
   const vendor = vendorOf(model);
@@ -65,7 +68,7 @@ export function ModelRow({ model, chosen, quota, grouped, onChoose }: ModelRowPr
         label={t(isFavourite ? 'model.unfavourite' : 'model.favourite')}
         aria-pressed={isFavourite}
         tabIndex={tabIndex}
-        onClick={() => app.settings.toggleFavourite(model.id)}
+        onClick={() => app.settings.toggleFavourite(favouriteId)}
       />
     </div>
   );

@@ -12,7 +12,8 @@ import './folder-group.css';
 interface FolderGroupProps {
   readonly title: string;
   readonly folders: readonly TaskFolder[];
-  readonly onChange: (folder: TaskFolder) => void;
+  /** Absent for the folders of a server's task, which works with copies of them. */
+  readonly onChange?: ((folder: TaskFolder) => void) | undefined;
   /** Absent for the folders of a project, which are removed there. */
   readonly onRemove?: (path: string) => void;
 }
@@ -32,11 +33,15 @@ export function FolderGroup({ title, folders, onChange, onRemove }: FolderGroupP
               <bdi dir="ltr">{parentFolder(path)}</bdi>
             </span>
           </div>
-          <FolderAccessToggle
-            name={lastSegment(path) || path}
-            mode={mode}
-            onChange={other => onChange({ path, mode: other })}
-          />
+          {onChange ? (
+            <FolderAccessToggle
+              name={lastSegment(path) || path}
+              mode={mode}
+              onChange={other => onChange({ path, mode: other })}
+            />
+          ) : (
+            <StatusIcon icon="copy" tone="neutral" size={14} label={t('project.home.copyInput')} />
+          )}
           {onRemove ? (
             <IconButton
               icon="x"

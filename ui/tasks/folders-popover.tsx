@@ -5,10 +5,15 @@ import {
   changingFolderMode,
   removingFolder,
 } from '../../src/application/tasks/settings-change.ts';
+import { runsLocally } from '../../src/application/tasks/task-places.ts';
 import { lastSegment } from '../../src/domain/files/file-names.ts';
 import { projectFolders, projectForSettings } from '../../src/domain/projects/projects.ts';
 import type { StoredProject } from '../../src/domain/settings/settings-document.ts';
-import { TASK_FOLDERS_MAX, type TaskSettings } from '../../src/domain/tasks/task-settings.ts';
+import {
+  TASK_FOLDERS_MAX,
+  type TaskFolder,
+  type TaskSettings,
+} from '../../src/domain/tasks/task-settings.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';
@@ -39,8 +44,10 @@ export function FoldersPopover(props: FoldersPopoverProps) {
 
   const { folders, projectPath = '' } = settings;
   const isFull = folders.length >= TASK_FOLDERS_MAX;
-  const isAdvisory = settings.isolation === 'none' && folders.some(({ mode }) => mode === 'ro');
-  const ofProject = projectPaths(settings, project);
+  const isLocal = runsLocally(settings.executionTarget);
+  const isAdvisory =
+    isLocal && settings.isolation === 'none' && folders.some(({ mode }) => mode === 'ro');
+  const ofProject = isLocal ? projectPaths(settings, project) : [];
   const own = folders.filter(({ path }) => !ofProject.includes(path));
 
   const add = (path: string) => {
@@ -56,10 +63,18 @@ export function FoldersPopover(props: FoldersPopoverProps) {
   /** For a press that takes its own row away. */
   const keepFocus = () => addRow.current?.focus({ preventScroll: true });
 
+  const changeMode = isLocal
+    ? (folder: TaskFolder) => change(changingFolderMode(settings, folder))
+    : undefined;
+  const title = isLocal
+    ? t(onPickFiles ? 'composer.add' : 'folders.title')
+    : t('project.home.inputs');
+
   return (
-    <TaskPopover {...popover} label={t(onPickFiles ? 'composer.add' : 'folders.title')}>
+    <TaskPopover {...popover} label={title}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of its buttons */}
       <div onKeyDown={event => moveAmongRows(event, ROWS)}>
+        {!isLocal && <p className="task-popover-hint">{t('project.home.inputsHint')}</p>}
         {onPickFiles && (
           <button
             type="button"
@@ -80,7 +95,7 @@ export function FoldersPopover(props: FoldersPopoverProps) {
             disabled={isFull}
             onClick={() => void pick()}
           >
-            <Icon name="folderOpen" /> {t('folders.add')}
+            <Icon name="folderOpen" /> {t(isLocal ? 'folders.add' : 'project.home.addInput')}
           </button>
         )}
         {isFull && (
@@ -92,12 +107,12 @@ export function FoldersPopover(props: FoldersPopoverProps) {
         <FolderGroup
           title={t('folders.projectGroup', { name: project?.name || lastSegment(projectPath) })}
           folders={folders.filter(({ path }) => ofProject.includes(path))}
-          onChange={folder => change(changingFolderMode(settings, folder))}
+          onChange={changeMode}
         />
         <FolderGroup
           title={t(own.length < folders.length ? 'folders.moreInTask' : 'folders.connected')}
           folders={own}
-          onChange={folder => change(changingFolderMode(settings, folder))}
+          onChange={changeMode}
           onRemove={path => {
             change(removingFolder(settings, path, project?.remote !== undefined));
             keepFocus();

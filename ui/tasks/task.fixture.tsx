@@ -9,6 +9,7 @@ import { AppProvider } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { FreeQuotaBanner } from '../models/free-quota-banner.tsx';
 import { ModelPicker } from '../models/model-picker.tsx';
+import { useServerModels } from '../models/use-server-models.ts';
 import { FoldersPopover } from './folders-popover.tsx';
 import { IsolationPopover } from './isolation-popover.tsx';
 import { useSendRules } from './use-send-rules.ts';
@@ -59,7 +60,7 @@ function Opener({
 }
 
 function Screen() {
-  const { banner, refused } = useSendRules();
+  const { banner, refused } = useSendRules(useServerModels(undefined));
   return (
     <main style={{ padding: '560px 400px 0' }}>
       {banner && <FreeQuotaBanner {...banner} />}

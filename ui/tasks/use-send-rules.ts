@@ -9,14 +9,19 @@ import { useT } from '../app/use-t.ts';
 import { usePeerChat } from '../computers/peer-chat-context.ts';
 import type { FreeQuotaBannerProps } from '../models/free-quota-banner.tsx';
 import { useModelSwitch } from '../models/use-model-switch.ts';
+import type { ServerModels } from '../models/use-server-models.ts';
+import { useTaskModel } from '../models/use-task-model.ts';
 
-/** The others are told by the window's banners and the task's place. */
+/** The others are told by the window's banners. */
 const SAID_AT_THE_COMPOSER: readonly SendBlockReason[] = [
   'auth',
   'balance',
   'model',
   'projectHome',
   'isolation',
+  'remote',
+  'remoteModels',
+  'remoteOffline',
 ];
 
 export interface SendRules extends SendState {
@@ -43,7 +48,8 @@ const UNBLOCKED = {
   movedProject: null,
 } as const;
 
-export function useSendRules(): SendRules {
+/** `offered` are the models of the task's server. */
+export function useSendRules(offered: ServerModels): SendRules {
   const t = useT();
   const { localPlace, executionPlatform } = useCapabilities();
   const { chat, settings, remote, connection } = useActiveTaskPlace();
@@ -56,11 +62,11 @@ export function useSendRules(): SendRules {
     state => projectForSettings(settings, state.settings.projects, folder)?.remote !== undefined,
   );
   const historicalLocal = chat !== null && !remote && hasServerHome;
-  const model = models.find(({ id }) => id === settings.modelId);
+  const { model } = useTaskModel(settings);
   const state = sendState(
     {
       historicalLocal,
-      remote: remote && { connection, models: [] },
+      remote: remote && { connection, models: offered.models },
       settings,
       model,
       models,
@@ -77,7 +83,10 @@ export function useSendRules(): SendRules {
   // Whether its task can go on, the other computer knows.
   if (peer) return { ...UNBLOCKED, model, refused: !peer.canWrite };
   const { blocked } = state;
-  const said = blocked && SAID_AT_THE_COMPOSER.includes(blocked.code) ? blocked : null;
+  // In a moment it is known whether anything stands in the way.
+  const isUnsettled = remote !== null && (offered.loading || connection?.status === 'connecting');
+  const said =
+    blocked && !isUnsettled && SAID_AT_THE_COMPOSER.includes(blocked.code) ? blocked : null;
   return {
     ...state,
     model,

@@ -33,6 +33,7 @@ import { ProjectsController } from '../projects/projects-controller.ts';
 import { SandboxController } from '../sandbox/sandbox-controller.ts';
 import { ScheduledController } from '../schedules/scheduled-controller.ts';
 import { SearchController } from '../search/search-controller.ts';
+import { CloudActionQuotes } from '../servers/cloud-action-quotes.ts';
 import { ServersController } from '../servers/servers-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
@@ -110,6 +111,7 @@ export class AppCore {
   readonly chatQueue: QueueController;
   readonly composerActions: ComposerActions;
   readonly chats: ChatsController;
+  readonly cloudActions: CloudActionQuotes;
   readonly turnChanges: TurnGitChanges;
   readonly workspaceGit: WorkspaceGit;
   readonly chatSettings: ChatSettingsController;
@@ -163,6 +165,14 @@ export class AppCore {
     this.chats = new ChatsController({
       ...deps,
       sendQueuedNow: (chatId, messageId) => this.chatQueue.sendQueuedNow(chatId, messageId),
+    });
+    this.cloudActions = new CloudActionQuotes({
+      store: this.store,
+      servers: this.servers,
+      run: ({ chatId, action, messageId }) =>
+        action === 'fork'
+          ? this.chats.forkChat(chatId, messageId)
+          : this.chats.duplicateChat(chatId),
     });
     this.turnChanges = new TurnGitChanges(folder => ports.workspace.changes(folder));
     this.workspaceGit = new WorkspaceGit({
@@ -296,6 +306,7 @@ export class AppCore {
     this.#disposed = true;
     this.chats.dispose();
     this.chatQueue.dispose();
+    this.draft.dispose();
     this.modelLink.dispose();
     this.chatSettings.dispose();
     this.sources.dispose();
@@ -330,6 +341,8 @@ export class AppCore {
       flushSettings: () => this.settings.flushSettings({ throwOnError: true }),
       updateTaskSettings: (change, chatId) => this.chatSettings.updateTaskSettings(change, chatId),
       ensureDraftModel: options => this.draft.ensureDraftModel(options),
+      ensureDraftPlace: () => void this.draft.ensureDraftPlace(),
+      reloadProjectHomes: () => this.chatSettings.reloadProjectHomes(),
       selectChat: chatId => this.chats.selectChat(chatId),
       newChat: projectKey => this.chats.newChat(projectKey),
       claimNavigation: () => this.navigation.claim(),

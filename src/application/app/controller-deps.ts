@@ -42,6 +42,10 @@ export interface ControllerDeps {
   /** Without `chatId` for the task that is shown; null is the draft. */
   updateTaskSettings(change: TaskSettingsChange, chatId?: string | null): Promise<boolean>;
   ensureDraftModel(options?: DraftModelOptions): void;
+  /** Gives a new task to a server where this computer can't run it. */
+  ensureDraftPlace(): void;
+  /** The main process moves projects to servers by itself. */
+  reloadProjectHomes(): Promise<void>;
   selectChat(chatId: string | null): void;
   /** Shows the draft of a new task, in the project of that key or in none. */
   newChat(projectKey?: string): void;

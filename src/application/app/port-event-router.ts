@@ -52,7 +52,10 @@ export class PortEventRouter {
     const { ports, store } = this.#core;
     this.#collecting = true;
     this.#unsubscribe = [
-      ports.remote.subscribe(connections => this.#replace('remoteConnections', connections)),
+      ports.remote.subscribe(connections => {
+        this.#replace('remoteConnections', connections);
+        if (!this.#collecting) this.#core.ensureDraftPlace();
+      }),
       ports.auth.subscribe(state => this.#onAuth(state)),
       ports.catalog.subscribe(models => {
         this.#replace('models', models);

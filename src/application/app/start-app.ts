@@ -38,6 +38,7 @@ export async function startApp(deps: StartDeps): Promise<void> {
     draftSettings: initialDraft(state, defaultTask),
   }));
   events.settled();
+  void deps.draft.ensureDraftPlace();
   deps.draft.ensureDraftModel();
   deps.modelLink.started();
   settings.persist();

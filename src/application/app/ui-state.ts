@@ -35,6 +35,8 @@ export type ToastKind = 'info' | 'error';
 
 /** What can stand open at the composer, one at a time. */
 export type ComposerPopover =
+  /** Where the task runs. */
+  | 'execution'
   | 'project'
   | 'folders'
   | 'isolation'

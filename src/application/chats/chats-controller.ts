@@ -40,18 +40,21 @@ export class ChatsController {
       activeChatId: null,
       ui: { ...state.ui, view: 'task', composerFocus: state.ui.composerFocus + 1 },
     }));
+    this.#core.ensureDraftPlace();
     this.#core.ensureDraftModel({ fresh: true });
   }
 
   /** Moves the draft of the new task, and goes on with its words. A chat that has begun stays. */
   chooseDraftProject(key: string | null): void {
-    const { store, localPlace, ensureDraftModel } = this.#core;
+    const { store, localPlace, ensureDraftModel, ensureDraftPlace } = this.#core;
     if (store.get().activeChatId !== null) return;
     store.patch(state => ({
       draftSettings: movedTaskSettings(state, state.draftSettings, key, localPlace),
       ui: { ...state.ui, composerFocus: state.ui.composerFocus + 1 },
     }));
-    if (key !== null) ensureDraftModel();
+    if (key === null) return;
+    ensureDraftPlace();
+    ensureDraftModel();
   }
 
   /** What the window has of the chat shows at once, and is read anew. */

@@ -13,19 +13,27 @@ interface Place {
   readonly server: boolean;
   /** Missing for a server that was removed. */
   readonly connection: RemoteConnectionInfo | undefined;
+  /** Whether tasks can run on the computer that is shown. */
+  readonly localPlace: boolean;
+  /** A task that has begun stays where it is. */
+  readonly fixed: boolean;
   /** The name of the other computer that is shown. */
   readonly computer?: string | undefined;
 }
 
-export function placeChip(t: Translator, { server, connection, computer }: Place): PlaceChip {
-  if (!server) {
-    const label = computer ?? t('remote.local');
-    return { icon: 'monitor', label, title: t('remote.target') };
+export function placeChip(t: Translator, place: Place): PlaceChip {
+  const { server, connection, localPlace, fixed, computer } = place;
+  if (server) {
+    const name = connection && serverDisplayName(t, connection);
+    const shown = name ?? t('project.home.serverUnavailable');
+    return {
+      icon: connection ? serverKind(connection) : 'server',
+      label: name ?? t('remote.target'),
+      title: t('project.home.onServer', { name: shown }),
+    };
   }
-  const name = connection && serverDisplayName(t, connection);
-  return {
-    icon: connection ? serverKind(connection) : 'server',
-    label: name ?? t('remote.target'),
-    title: t('project.home.onServer', { name: name ?? t('project.home.serverUnavailable') }),
-  };
+  const label = computer ?? t('remote.local');
+  if (fixed) return { icon: 'monitor', label, title: t('composer.place.fixed') };
+  if (localPlace || computer) return { icon: 'monitor', label, title: t('remote.target') };
+  return { icon: 'server', label: t('web.noServerShort'), title: t('web.noServer') };
 }

@@ -10,6 +10,7 @@ import {
   orderFavouriteModels,
 } from '../../domain/models/model-choice.ts';
 import { type ModelVendor, modelVendor } from '../../domain/models/model-vendor.ts';
+import { routerModelId } from '../../domain/tasks/task-defaults.ts';
 import { formatPricePerMillion, formatTokens, quotaResetDate } from '../texts/formats.ts';
 import { vendorName } from '../texts/names.ts';
 import type { Translator } from '../texts/translator.ts';
@@ -39,7 +40,7 @@ export function modelSections(
 ): ModelSections {
   const listed = listedModels(models, quota);
   const found = filterModels(listed, query);
-  const isFavourite = ({ id }: RouterModel) => favouriteIds.includes(id);
+  const isFavourite = ({ id }: RouterModel) => favouriteIds.includes(routerModelId(id));
   const others = found.filter(model => !isFavourite(model) && !isFreeModel(model));
   return {
     free: freeUsableModels(listed).length > 0 ? found.filter(isFreeModel) : [],

@@ -2,8 +2,13 @@
 
 import { VerdalError } from '../../domain/ports/port-errors.ts';
 import type { AccountServer, CloudWorkspace } from '../../domain/servers/account-servers.ts';
+import type { CloudQuote } from '../../domain/servers/cloud-records.ts';
 import type { CloudStorageEntry } from '../../domain/servers/cloud-storage.ts';
-import type { RemoteEnvironment, RemoteProjectEntry } from '../../domain/servers/environments.ts';
+import type {
+  RemoteEnvironment,
+  RemoteModelEntry,
+  RemoteProjectEntry,
+} from '../../domain/servers/environments.ts';
 import type {
   RemoteConnectionInfo,
   RemoteConnectionInput,
@@ -16,6 +21,7 @@ import type {
 } from '../../domain/servers/result-reviews.ts';
 import type { RemoteServerInfo } from '../../domain/servers/server-features.ts';
 import type { TransferGrant } from '../../domain/servers/transfer-grants.ts';
+import type { ApprovalMode } from '../../domain/tasks/task-settings.ts';
 import type { Listener } from '../../shared/emitter.ts';
 import type { AppStore } from '../app/app-store.ts';
 import type { OptimisticRunner } from '../app/optimistic-runner.ts';
@@ -105,6 +111,10 @@ export class ServersController {
     return this.#port.serverInfo(id);
   }
 
+  models(id: string, directory: string): Promise<readonly RemoteModelEntry[]> {
+    return this.#port.models(id, directory);
+  }
+
   projects(id: string): Promise<readonly RemoteProjectEntry[]> {
     return this.#port.projects(id);
   }
@@ -184,6 +194,24 @@ export class ServersController {
 
   recoverResult(recoveryId: string, paths: readonly string[]): Promise<ApplyOutcome> {
     return this.#port.recoverResult(recoveryId, paths);
+  }
+
+  /** Replaces what the chat's agent may do on its server. */
+  applyPolicy(chatId: string, approvals: ApprovalMode): Promise<void> {
+    return this.#port.applyPolicy(chatId, approvals);
+  }
+
+  /** What a copy of the chat costs; null where it costs nothing. */
+  quoteCloudAction(
+    chatId: string,
+    action: 'fork' | 'duplicate',
+    messageId?: string,
+  ): Promise<CloudQuote | null> {
+    return this.#port.quoteCloudAction(chatId, action, messageId);
+  }
+
+  approveCloudQuote(ref: string): Promise<void> {
+    return this.#port.approveCloudQuote(ref);
   }
 
   accountServers(): Promise<readonly AccountServer[]> {

@@ -92,7 +92,7 @@ export function sendState(input: SendInput, t: Translator): SendState {
 }
 
 /** The account's quota is for this computer and the managed cloud, not for the user's own servers. */
-function freeQuotaApplies(remote: TaskServer | null): boolean {
+export function freeQuotaApplies(remote: Pick<TaskServer, 'connection'> | null): boolean {
   return remote === null || isTarnCloud(remote.connection);
 }
 

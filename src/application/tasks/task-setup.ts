@@ -1,6 +1,7 @@
 /** What is set up beside a single task: what the next one is offered, and how many work at once. */
+import { type ServerModel, serverModelChoice } from '../../domain/models/model-choice.ts';
 import { subagentsOf } from '../../domain/tasks/task-defaults.ts';
-import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
+import type { ExecutionTarget, TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { movedTaskSettings } from '../chats/new-task-settings.ts';
 import { chatById } from '../chats/stored-chats.ts';
@@ -23,6 +24,16 @@ export class TaskSetup {
   forProject(settings: TaskSettings, key: string | null): TaskSettings {
     const { store, localPlace } = this.#core;
     return movedTaskSettings(store.get(), settings, key, localPlace);
+  }
+
+  /** A task that has just been given to a server and names no model takes one of the server's. */
+  setRemoteDraftModel(target: ExecutionTarget, offered: readonly ServerModel[]): void {
+    const { store } = this.#core;
+    const { activeChatId, draftSettings, settings } = store.get();
+    const isWaiting = activeChatId === null && draftSettings.executionTarget === target;
+    if (!isWaiting || draftSettings.modelId !== '') return;
+    const modelId = serverModelChoice(offered, settings.defaultTask.modelId);
+    if (modelId) store.patch({ draftSettings: { ...draftSettings, modelId } });
   }
 
   rememberRecentFolder(path: string): void {

@@ -126,6 +126,14 @@ export function filterModels<Model extends Pick<RouterModel, 'id' | 'name' | 've
   );
 }
 
+export function filterServerModels(
+  models: readonly ServerModel[],
+  query: string,
+): readonly ServerModel[] {
+  const wanted = query.trim().toLowerCase();
+  return models.filter(({ name, modelId }) => `${name} ${modelId}`.toLowerCase().includes(wanted));
+}
+
 /** The favourites first, in their order; servers name the same models with a prefix. */
 export function orderFavouriteModels<Model extends Pick<RouterModel, 'id'>>(
   models: readonly Model[],

@@ -1,8 +1,7 @@
 import { memo } from 'react';
 import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
 import { isBusy } from '../../../src/domain/chats/chat-rules.ts';
-import { useApp, useStore } from '../../app/app-context.tsx';
-import { useAction } from '../../app/use-action.ts';
+import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { useMayChangeChat } from '../../computers/peer-chat-context.ts';
 import { classNames } from '../../kit/class-names.ts';
@@ -10,6 +9,7 @@ import { CopyButton } from '../../kit/copy-button.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { StepFold } from '../step-fold.tsx';
+import { useCloudQuoteDialog } from '../use-cloud-quote-dialog.tsx';
 import { AnswerEnd } from './answer-end.tsx';
 import { MessageParts } from './message-parts.tsx';
 import { UsageMeta } from './usage-meta.tsx';
@@ -59,9 +59,7 @@ export const AssistantMessageView = memo(function AssistantMessageView({
 
 function AnswerActions({ chatId, message }: AnswerProps) {
   const t = useT();
-  const { chats } = useApp();
-  // A double click makes one fork.
-  const fork = useAction({ exclusive: true });
+  const copying = useCloudQuoteDialog();
   const mayFork = useMayChangeChat();
   const reply = message.parts
     .flatMap(part => (part.type === 'text' ? [part.markdown] : []))
@@ -74,9 +72,10 @@ function AnswerActions({ chatId, message }: AnswerProps) {
           icon="gitBranch"
           size="xs"
           label={t('chats.forkFromHere')}
-          onClick={() => void fork.run(() => chats.forkChat(chatId, message.id))}
+          onClick={() => void copying.run(chatId, 'fork', message.id)}
         />
       )}
+      {copying.element}
     </div>
   );
 }

@@ -43,7 +43,13 @@ export function ScheduleSettingsForm(props: ScheduleSettingsFormProps) {
         <ScheduledAgentSettings settings={settings} onChange={onChange} />
       </div>
       <ComposerTray
-        place={placeChip(t, { server: false, connection: undefined, computer })}
+        place={placeChip(t, {
+          server: false,
+          connection: undefined,
+          localPlace: true,
+          fixed: false,
+          computer,
+        })}
         project={composerProject({ chat: null, settings, links, projects })}
         projectBinding={popovers.chip('project')}
         folders={settings.folders}

@@ -82,10 +82,11 @@ export class DirectSend {
   }
 
   async #start(settings: TaskSettings): Promise<SendOutcome> {
-    const { ports, creation, flushSettings } = this.#core;
+    const { ports, creation, flushSettings, reloadProjectHomes } = this.#core;
     const { chatId, dispatch } = this.#outgoing;
+    const isLocal = runsLocally(settings.executionTarget);
     this.#intent = creation.prepare(chatId, settings, this.#shown);
-    if (runsLocally(settings.executionTarget) && settings.isolation === 'none') {
+    if (isLocal && settings.isolation === 'none') {
       const isAllowed = await confirmHostAccessCompat(ports.sandbox, `create:${chatId}`);
       if (!isAllowed) throw new VerdalError(HOST_ACCESS_DECLINED);
     }
@@ -93,6 +94,8 @@ export class DirectSend {
     if (!dispatch.valid()) return this.#takeBack();
     this.#hasLeft = true;
     await creation.start(chatId, this.#intent);
+    // The project may have moved to the server with its first task.
+    if (!isLocal) void reloadProjectHomes();
     return 'sent';
   }
 

@@ -8,7 +8,7 @@ import type { Dispatches, DispatchIntent } from './dispatches.ts';
 export interface SendingDeps
   extends Pick<
     ControllerDeps,
-    'store' | 'ports' | 'toasts' | 'history' | 'drafts' | 'flushSettings'
+    'store' | 'ports' | 'toasts' | 'history' | 'drafts' | 'flushSettings' | 'reloadProjectHomes'
   > {
   readonly creation: ChatCreation;
   readonly dispatches: Dispatches;
