@@ -18,7 +18,7 @@ export function NewTaskPage() {
       </div>
       <div className="new-task-page-words">
         <h1>{name ? t('empty.greetingNamed', { name }) : t('empty.greeting')}</h1>
-        <p>{computer ? t('peers.onComputer', { name: computer }) : t('empty.subtitleLocal')}</p>
+        <p>{computer ? t('peers.onComputer', { name: computer }) : t('empty.subtitle')}</p>
       </div>
       <ChatComposer autoFocus />
     </DropArea>

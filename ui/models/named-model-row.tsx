@@ -23,7 +23,9 @@ export function NamedModelRow({ model, chosen, onChoose }: NamedModelRowProps) {
         <span className="model-row-title">
           <span className="model-row-name">{model.name || model.modelId}</span>
         </span>
-        <span className="model-row-notes">{model.providerId}</span>
+        <span className="model-row-notes">
+          <span>{model.providerId}</span>
+        </span>
       </button>
     </div>
   );

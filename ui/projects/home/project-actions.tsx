@@ -4,10 +4,10 @@ import { targetReachable } from '../../../src/application/tasks/task-places.ts';
 import type { ChatRecord } from '../../../src/domain/chats/chat-records.ts';
 import type { RemoteProjectHome } from '../../../src/domain/settings/settings-document.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
-import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
+import { DownloadProjectButton } from '../download-project-button.tsx';
 import { ProjectEditorDialog } from '../project-editor-dialog.tsx';
 import { useProjectMenu } from '../use-project-menu.tsx';
 
@@ -26,9 +26,13 @@ export function ProjectActions({ path, name, project, chats }: ProjectActionsPro
   const [isEditing, setEditing] = useState(false);
   const { nativeApps } = app.capabilities;
   const home = project?.remote;
+  const isOnline = useHomeReachable(home);
+  const onServer = chats.find(({ settings: { executionTarget: target } }) => {
+    return target?.kind === 'remote' && target.connectionId === home?.connectionId;
+  });
   return (
     <>
-      {home && <DownloadButton home={home} chats={chats} />}
+      {home && <DownloadProjectButton chatId={onServer?.id} online={isOnline} />}
       {!home && nativeApps && !project?.named && (
         <Button
           variant="ghost"
@@ -58,33 +62,6 @@ export function ProjectActions({ path, name, project, chats }: ProjectActionsPro
         <ProjectEditorDialog project={stored} onClose={() => setEditing(false)} />
       )}
     </>
-  );
-}
-
-interface DownloadButtonProps {
-  readonly home: RemoteProjectHome;
-  readonly chats: readonly ChatRecord[];
-}
-
-/** A server hands out a project by one of its chats. */
-function DownloadButton({ home, chats }: DownloadButtonProps) {
-  const t = useT();
-  const { projects } = useApp();
-  const { busy, run } = useAction({ exclusive: true });
-  const isOnline = useHomeReachable(home);
-  const chat = chats.find(({ settings: { executionTarget: target } }) => {
-    return target?.kind === 'remote' && target.connectionId === home.connectionId;
-  });
-  return (
-    <Button
-      variant="ghost"
-      icon="download"
-      busy={busy}
-      disabled={!chat || !isOnline}
-      onClick={() => chat && run(() => projects.downloadProject(chat.id))}
-    >
-      {t('project.home.download')}
-    </Button>
   );
 }
 

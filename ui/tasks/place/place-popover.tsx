@@ -59,7 +59,8 @@ function PlaceChoice({ settings, onClose }: PlaceChoiceProps) {
           value: place.id,
           icon: placeIcon(place.kind),
           title: placeTitle(t, place),
-          desc: place.reason && t(placeReasonKey(place.reason)),
+          // What keeps the whole project where it is stands once, below the places.
+          desc: place.reason && place.reason !== 'fixed-home' && t(placeReasonKey(place.reason)),
           disabled: busy || !place.available,
         }))}
         onChoose={choose}

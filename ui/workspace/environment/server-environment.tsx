@@ -5,6 +5,7 @@ import { useStore } from '../../app/app-context.tsx';
 import type { ActiveTaskPlace } from '../../app/use-active-task-place.ts';
 import { useT } from '../../app/use-t.ts';
 import { PlaceBadge } from '../../frame/place-badge.tsx';
+import { DownloadProjectButton } from '../../projects/download-project-button.tsx';
 import { EnvironmentPart, Facts, Note } from './environment-part.tsx';
 
 const ISOLATION_TEXTS = {
@@ -15,7 +16,8 @@ const ISOLATION_TEXTS = {
 
 export function ServerEnvironment({ place }: { readonly place: ActiveTaskPlace }) {
   const t = useT();
-  const { settings, target, connection, connections } = place;
+  const { chat, settings, target, connection, connections } = place;
+  const isOnline = connection?.status === 'connected';
   const project = useStore(state => projectForSettings(settings, state.settings.projects));
   return (
     <div className="environment-pane">
@@ -28,7 +30,8 @@ export function ServerEnvironment({ place }: { readonly place: ActiveTaskPlace }
           ]}
         />
         <Note>{t('project.home.remoteResources')}</Note>
-        {connection?.status !== 'connected' && <Note>{t('project.home.offlineHint')}</Note>}
+        {!isOnline && <Note>{t('project.home.offlineHint')}</Note>}
+        {chat && <DownloadProjectButton chatId={chat.id} online={isOnline} />}
       </EnvironmentPart>
       <EnvironmentPart title={t('env.network')}>
         <Facts facts={[[t('composer.network'), networkLabel(t, settings.network, false)]]} />

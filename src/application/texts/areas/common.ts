@@ -264,10 +264,6 @@ export const COMMON_TEXTS = areaTexts({
     ru: 'Агент работает с файлами, документами, кодом и браузером — в Tarn Cloud, на ваших серверах и подключённых компьютерах.',
     en: 'The agent works with files, documents, code and the browser — in Tarn Cloud, on your servers and on connected computers.',
   },
-  'empty.subtitleLocal': {
-    ru: 'Агент работает с файлами, документами и кодом на этом компьютере.',
-    en: 'The agent works with files, documents and code on this computer.',
-  },
   'banner.routerOffline': {
     ru: 'Нет связи с Tarn LLM. Новые запросы подождут её возвращения; чаты и файлы остаются на этом компьютере.',
     en: 'No connection to Tarn LLM. New requests wait until it is back; your chats and files stay on this computer.',
