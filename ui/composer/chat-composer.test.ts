@@ -203,7 +203,7 @@ test('a chat shows how full its model is and what it has cost, and makes room wh
 test('a long name is cut before a short one, and a project is not named twice', async () => {
   const { page } = await openComposer();
   const long = 'A long name '.repeat(12).trim();
-  const names = page.locator('.composer-tray-name');
+  const names = page.locator('.composer-tray-name, .composer-tray-place .chip-label');
   const whole = () =>
     names.evaluateAll(all =>
       all.filter(name => name.scrollWidth <= name.clientWidth).map(name => name.textContent),
