@@ -4,6 +4,7 @@ import type { FreeQuota, RouterModel } from '../../src/domain/account/router-rec
 import { type ServerModel, serverModelId } from '../../src/domain/models/model-choice.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
+import { usePeerChat } from '../computers/peer-chat-context.ts';
 import { useServerModels } from './use-server-models.ts';
 
 export interface ChoosableModels {
@@ -21,7 +22,9 @@ export interface ChoosableModels {
 /** The models of the place where the task runs, under the ids that its settings use. */
 export function useChoosableModels({ executionTarget }: TaskSettings): ChoosableModels {
   const { auth, servers } = useApp();
-  const remote = executionTarget?.kind === 'remote' ? executionTarget : null;
+  // Another computer tells the models of its tasks itself, wherever they run.
+  const target = usePeerChat() ? undefined : executionTarget;
+  const remote = target?.kind === 'remote' ? target : null;
   const connection = useStore(({ remoteConnections }) =>
     remoteConnections.find(({ id }) => id === remote?.connectionId),
   );
@@ -32,7 +35,7 @@ export function useChoosableModels({ executionTarget }: TaskSettings): Choosable
     models: served,
     loading,
     failure,
-  } = useServerModels(executionTarget, {
+  } = useServerModels(target, {
     fetch: true,
     revision,
   });

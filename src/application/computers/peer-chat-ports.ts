@@ -66,6 +66,8 @@ function answersOf({ home, chat, info, pickFolder }: PeerChatPortsOptions): Answ
       find: (root, query) => remoteControl.findFiles(deviceId, chatId, root, query),
       attachPath: path => remoteControl.attachPath(deviceId, chatId, path),
     },
+    // What a copy costs there is that computer's to ask.
+    remote: { quoteCloudAction: async () => null },
     agent: {
       listChats: async () => [info.chat()],
       messages: () => readFeed(home, chat),
