@@ -10,6 +10,8 @@ import { accessSync, constants, readFileSync, writeFileSync } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { fetchSpeechDetector } from './fetch-speech-detector.js';
+import { startNpm } from './start-npm.js';
 
 const TELL_EVERY_MS = 10_000;
 
@@ -19,6 +21,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 export async function setUp({ forTests }) {
   try {
     const installed = await installPackages();
+    if (forTests) await fetchSpeechDetector();
     await installPrograms(forTests);
     return installed;
   } catch (error) {
@@ -35,12 +38,7 @@ async function installPackages() {
   console.log('Installing packages, which can take some minutes…');
   // An older npm would write the lock file anew in its own way: set-up changes no file of ours.
   const install = ['install', '--include=dev', '--no-save'];
-  const options = { cwd: root, stdio: 'inherit' };
-  // The npm that runs this script, or the one on the PATH when somebody starts it by hand.
-  const npm = process.env.npm_execpath;
-  const child = npm
-    ? spawn(process.execPath, [npm, ...install], options)
-    : spawn(`npm ${install.join(' ')}`, { ...options, shell: true });
+  const child = startNpm(install, { cwd: root, stdio: 'inherit' });
   const status = await endOf(child, async () => `${await megabytesIn(folder)} MB so far`);
   if (status !== 0) {
     throw new Error(
