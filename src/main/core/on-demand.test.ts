@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { expect, test, vi } from 'vitest';
 import { OnDemand } from './on-demand.ts';
 
@@ -19,4 +20,18 @@ test('a service that nobody needed never starts, not after the end either', asyn
   await service.close();
   await expect(service.load()).rejects.toThrow('application-closing');
   expect(start).not.toHaveBeenCalled();
+});
+
+test('a service does not belong to the call that needs it first', async () => {
+  const caller = new AsyncLocalStorage<string>();
+  const service = new OnDemand(async () => {
+    await new Promise(setImmediate);
+    return { dialogsOpenFor: caller.getStore() };
+  });
+  const [loaded, after] = await caller.run('a window that closes soon', async () => [
+    await service.load(),
+    caller.getStore(),
+  ]);
+  expect(loaded).toEqual({ dialogsOpenFor: undefined });
+  expect(after).toBe('a window that closes soon');
 });

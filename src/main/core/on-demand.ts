@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { singleFlight } from '../../shared/single-flight.ts';
 
 /**
@@ -12,8 +13,10 @@ export class OnDemand<Service> {
   #isClosed = false;
 
   constructor(start: () => Promise<Service>, stop: (service: Service) => unknown = () => {}) {
+    // It outlives the call that needs it first, and so must the dialogs that it opens.
+    const outsideCalls = AsyncLocalStorage.snapshot();
     this.#start = singleFlight(async () => {
-      this.#running = await start();
+      this.#running = await outsideCalls(start);
       return this.#running;
     });
     this.#stop = stop;
