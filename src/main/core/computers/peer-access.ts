@@ -2,8 +2,13 @@
  * Which calls from afar let agents do more than they may now. A browser needs the owner's
  * authenticator for those, as for every action outside the sandbox.
  */
+import { agentOf, customAgentKey, profileTaskSettings } from '../../../domain/agent/agents.ts';
 import { type TaskAccess, widensAccess } from '../../../domain/tasks/task-access.ts';
-import { DEFAULT_TASK_SETTINGS, type TaskFolder } from '../../../domain/tasks/task-settings.ts';
+import {
+  DEFAULT_TASK_SETTINGS,
+  type TaskFolder,
+  type TaskSettings,
+} from '../../../domain/tasks/task-settings.ts';
 import { isRecord } from '../../../shared/unknown-values.ts';
 import { taskSettings } from '../../ports/validators/task-settings.ts';
 import type { PeerHost } from '../../services/computers/host/peer-host.ts';
@@ -43,10 +48,29 @@ export function peerAccess({
   }
 
   /** The user's default task, in any folder that a task of this computer has. */
-  function ofNewTasks(): TaskAccess {
+  function ofNewTasks(): TaskSettings {
     const { defaultTask = DEFAULT_TASK_SETTINGS } = settings.doc;
     const folders: readonly TaskFolder[] = store.listChats().flatMap(chat => chat.settings.folders);
     return { ...defaultTask, folders: [...defaultTask.folders, ...folders] };
+  }
+
+  function widens(next: unknown, current: TaskSettings): boolean {
+    if (next === undefined) return false;
+    try {
+      return widensAccess(accessOf(taskSettings(next)), accessOf(current));
+    } catch {
+      // Whoever gets it may still make something of it.
+      return true;
+    }
+  }
+
+  /** An agent of the user's brings rules of its own into the task. */
+  function accessOf(task: TaskSettings): TaskAccess {
+    const agent = agentOf(task);
+    return profileTaskSettings(
+      task,
+      settings.doc.agents?.find(({ id }) => customAgentKey(id) === agent),
+    );
   }
 
   function widensDefaults(document: Record<string, unknown>) {
@@ -61,16 +85,6 @@ export function peerAccess({
   }
 }
 
-function widens(next: unknown, current: TaskAccess): boolean {
-  if (next === undefined) return false;
-  try {
-    return widensAccess(taskSettings(next), current);
-  } catch {
-    // Whoever gets it may still make something of it.
-    return true;
-  }
-}
-
 function hasNew(next: unknown, known: readonly unknown[] = []): boolean {
   return Array.isArray(next) && next.some(entry => !known.includes(entry));
 }
@@ -80,9 +94,13 @@ function addressesOf(connectors: unknown): readonly unknown[] {
   return all.map(connector => (isRecord(connector) ? connector.url : undefined));
 }
 
-/** The rules by which the user's own agents are allowed more or less than others. */
+/** The rules by which each of the user's own agents is allowed more or less than others. */
 function rulesOf(agents: unknown): string {
   const all: readonly unknown[] = Array.isArray(agents) ? agents : [];
-  const rules = all.map(agent => (isRecord(agent) ? (agent.permissionRules ?? []) : []));
-  return JSON.stringify(rules.filter(list => Array.isArray(list) && list.length > 0));
+  const rules = all.flatMap(agent => {
+    const { id, permissionRules } = isRecord(agent) ? agent : {};
+    const hasRules = Array.isArray(permissionRules) && permissionRules.length > 0;
+    return hasRules ? [[id, permissionRules]] : [];
+  });
+  return JSON.stringify(rules);
 }
