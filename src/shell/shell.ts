@@ -193,6 +193,8 @@ export interface MessageBoxOptions {
   readonly defaultButton?: number;
   /** Pressed by Escape and by closing the box. */
   readonly cancelButton?: number;
+  /** Whoever agrees lets an agent do more than its task says. */
+  readonly widensAccess?: true;
 }
 
 export interface TextQuestion {

@@ -38,5 +38,6 @@ export function fallbackConsent(
     buttons: texts.buttons,
     defaultButton: 0,
     cancelButton: 1,
+    widensAccess: true,
   };
 }

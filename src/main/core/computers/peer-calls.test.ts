@@ -5,6 +5,7 @@ import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import { PEER_FILE_BYTES_MAX } from '../../../domain/computers/limits.ts';
 import { isRecord } from '../../../shared/unknown-values.ts';
+import { fallbackConsent } from '../../consents/fallback-consent.ts';
 import { createPeerCalls } from './peer-calls.ts';
 
 /** A computer that drives this one; it answers each request with the next value. */
@@ -16,7 +17,8 @@ function driven(...answers: readonly unknown[]) {
     async (_method: string, _params: unknown) => answers[request.mock.calls.length - 1],
   );
   const caller = { deviceId: 'phone', name: 'Phone', strictLimits: false, request };
-  const run = <Result>(operation: () => Promise<Result>) => calls.run(caller, operation);
+  const run = <Result>(operation: () => Promise<Result>, isRestricted = false) =>
+    calls.run({ ...caller, isRestricted }, operation);
   return { platform, request, run, saves };
 }
 
@@ -41,6 +43,15 @@ test.each([
   const { platform, run } = driven(answer);
   const box = { kind: 'question', title: 'Export', message: 'Go on?', buttons: ['a', 'b', 'c'] };
   expect(await run(() => platform.messageBox({ ...box, kind: 'question' }))).toBe(pressed);
+});
+
+test.each([
+  ['another computer may agree there', false, 1],
+  ['the owner is asked here when a browser drives', true, 0],
+])('whether an agent may do more: %s', async (_, isBrowser, pressed) => {
+  const { platform, run } = driven({ response: 1 });
+  const consent = fallbackConsent('en', 'No virtual machine');
+  expect(await run(() => platform.messageBox(consent), isBrowser)).toBe(pressed);
 });
 
 test('a saved file goes to whoever called, and nothing of it stays', async () => {

@@ -66,7 +66,11 @@ export function createPeerCalls(savesFolder = join(tmpdir(), 'tarn-peer-saves'))
           const call = calls.getStore();
           return call ? PEER_CALLER + call.caller.deviceId : base.caller?.();
         },
-        messageBox: either(showBox, options => base.messageBox(options)),
+        async messageBox(options) {
+          const call = calls.getStore();
+          const isForOwner = options.widensAccess && call?.caller.isRestricted;
+          return call && !isForOwner ? showBox(call, options) : base.messageBox(options);
+        },
         openDialog: either(pickPaths, options => base.openDialog(options)),
         saveDialog: either(saveTarget, options => base.saveDialog(options)),
         async saved(path) {

@@ -18,6 +18,8 @@ export interface PeerCaller {
   readonly name: string;
   /** Whether lists that are too long are refused, not cut. */
   readonly strictLimits: boolean;
+  /** A browser, which may not agree to anything that lets agents do more. */
+  readonly isRestricted: boolean;
   /**
    * Asks the computer from which the call came. Fails with "remote-control-channel-closed" once
    * that can't answer any more, or the call is over.

@@ -120,6 +120,7 @@ export function portCalls(context: HostContext) {
       deviceId: channel.peer,
       name: deviceName(channel.peer),
       strictLimits: strict_limits === true,
+      isRestricted: rights.isRestricted(channel.peer),
       async request(method, params, timeoutMs) {
         assertAnswers();
         const answer = await channel.request(method, { call_id, params }, timeoutMs);
