@@ -36,7 +36,7 @@ export class AuditLog {
     if (this.#isRepeated(entry, kind)) return;
     const oldest = this.#now() - AUDIT_AGE_MS;
     const kept = this.list().filter(({ at }) => at >= oldest);
-    this.#store.set(AUDIT_KEY, [entry, ...kept].slice(0, AUDIT_MAX));
+    this.#store.set(AUDIT_KEY, shortened([entry, ...kept]));
   }
 
   #isRepeated({ at, deviceId, method, result, code }: RemoteControlAuditEntry, kind?: string) {
@@ -48,4 +48,13 @@ export class AuditLog {
     this.#repeated.set(key, at);
     return false;
   }
+}
+
+/** What was refused goes first: whoever may do nothing here can't push out what others did. */
+function shortened(
+  entries: readonly RemoteControlAuditEntry[],
+): readonly RemoteControlAuditEntry[] {
+  if (entries.length <= AUDIT_MAX) return entries;
+  const refused = entries.findLastIndex(({ result }, index) => index > 0 && result === 'rejected');
+  return entries.toSpliced(refused, 1).slice(0, AUDIT_MAX);
 }
