@@ -151,6 +151,23 @@ test('a broken link is made anew, ever more patiently, and what was missed is re
   expect([links().at(-1), here.told('port-resync').length]).toEqual([true, 1]);
 });
 
+test('an application that could only be watched for a while is followed again', async () => {
+  const hostInfo = other.answers['host.info'];
+  const see = (level: string) => {
+    other.answers['host.info'] = parameters => ({ ...Object(hostInfo?.(parameters)), level });
+    return here.controller.views.open('other', null);
+  };
+  await here.controller.portLinks.follow('other', 'window');
+  await see('drive');
+  await see('view');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(other.asked('port.events')).toHaveLength(1);
+  await see('drive');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(other.asked('port.events')).toEqual([{ on: true }, { on: true }]);
+  expect(here.told('port-resync')).toHaveLength(1);
+});
+
 test('while the relay is away nobody tries, and its return mends the link at once', async () => {
   await here.controller.portLinks.follow('other', 'window');
   here.isConnected = false;

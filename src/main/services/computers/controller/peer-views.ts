@@ -38,6 +38,8 @@ export interface PeerViewsOptions {
   readonly outcomes: PeerOutcomes;
   readonly feeds: PeerFeeds;
   readonly emit: ControllerOptions['emit'];
+  /** A computer that could only be watched may be driven again. */
+  readonly drivableAgain: (deviceId: string) => void;
 }
 
 export class PeerViews {
@@ -118,7 +120,7 @@ export class PeerViews {
   }
 
   async #read(deviceId: string, chatId: string | null, claim: PeerClaim): Promise<PeerView> {
-    const { sessions, feeds, outcomes } = this.#options;
+    const { sessions, feeds, outcomes, drivableAgain } = this.#options;
     claim.assert();
     const session = await sessions.session(deviceId);
     claim.assert();
@@ -140,7 +142,9 @@ export class PeerViews {
       ...(info.approval_code && { approvalCode: true }),
       error: null,
     };
+    const wasWatched = this.view(deviceId)?.level === 'view';
     this.#set(view);
+    if (wasWatched && view.level === 'drive') drivableAgain(deviceId);
     if (chatId !== null) void feeds.load(deviceId, chatId);
     void outcomes.reconcile(deviceId, session);
     return view;

@@ -51,7 +51,15 @@ export class RemoteControlController {
     this.#sessions = sessions;
     this.outcomes = outcomes;
     this.feeds = new PeerFeeds({ sessions, claims, emit, isWatched });
-    this.views = new PeerViews({ sessions, claims, outcomes, feeds: this.feeds, emit });
+    this.views = new PeerViews({
+      sessions,
+      claims,
+      outcomes,
+      feeds: this.feeds,
+      emit,
+      // It stopped telling its events when the right was taken.
+      drivableAgain: deviceId => this.portLinks.reconnect(deviceId),
+    });
     this.changes = new PeerChanges(sessions, claims, outcomes);
     this.files = new PeerFiles(sessions);
     this.portCalls = new PortCalls({ sessions, claims, outcomes, shell });
