@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { existsSync, writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { startTestServer } from '../../../../../test/support/servers/stand-in-server.ts';
@@ -54,6 +55,31 @@ test('a change is made once, whatever becomes of its answer, and git tells of it
     before: 'один\nдва\n',
     after: 'один\n',
   });
+});
+
+test('a change whose answer was lost is not taken for one that is wanted after later work', async () => {
+  const { server, folder, id, start } = await connected();
+  const files = start();
+  const { directory } = await files.upload(id, 'notes', EMPTY_SNAPSHOT, UPLOAD);
+  const [path, file] = ['a.md', `${folder}/projects/notes/workspace/a.md`];
+  const lost = { operation: 'projects.mutation', what: 'lost' } as const;
+  writeFileSync(file, 'one');
+  const commit = { kind: 'commit', paths: [path], message: 'Save' } as const;
+  server.cause(lost);
+  await expect(files.mutate(id, directory, commit)).rejects.toThrow('remote-connection-failed');
+  writeFileSync(file, 'two');
+  await files.mutate(id, directory, commit);
+  expect(await files.gitStatus(id, directory)).toMatchObject({ changes: [] });
+
+  const removal = { kind: 'remove', path } as const;
+  server.cause(lost);
+  await expect(files.mutate(id, directory, removal)).rejects.toThrow('remote-connection-failed');
+  const turn = { directory, ownerId: 'one', sessionId: 'one', messageId: 'one' };
+  const lease = await files.acquire(id, turn);
+  writeFileSync(file, 'three');
+  await files.release(id, lease);
+  await files.mutate(id, directory, removal);
+  expect(existsSync(file)).toBe(false);
 });
 
 test('one turn works in a project at a time, and nobody changes it meanwhile', async () => {

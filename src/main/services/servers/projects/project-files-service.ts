@@ -138,8 +138,9 @@ export class ProjectFilesService implements ProjectFiles {
       lease.ownerId === request.ownerId &&
       lease.sessionId === request.sessionId &&
       lease.messageId === request.messageId;
-    if (isMeant) return lease;
-    throw new VerdalError('project-lease-mismatch');
+    if (!isMeant) throw new VerdalError('project-lease-mismatch');
+    this.#mutations.turnBegins(connectionId, directory);
+    return lease;
   }
 
   /** With `stop` the server also ends the turn that works under the lease. */

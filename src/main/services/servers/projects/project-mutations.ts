@@ -20,7 +20,7 @@ import {
   projectMutationSchema,
   UPDATE_REQUIRED,
 } from './project-mutation.ts';
-import { serverDirectorySchema } from './project-records.ts';
+import { projectGitStatusSchema, serverDirectorySchema } from './project-records.ts';
 
 const SETTING = 'remoteProjectMutations';
 const INTENTS_MAX = 64;
@@ -98,6 +98,12 @@ export class ProjectMutations {
     }
   }
 
+  /** A turn begins in the project: whoever asks for the same change after it wants it made anew. */
+  turnBegins(connectionId: string, directory: string): void {
+    const key = directoryKey(connectionId, directory);
+    if (this.#intents.has(key) && !this.#active.has(key)) this.#drop(key);
+  }
+
   forget(connectionId: string): void {
     for (const [key, active] of this.#active) {
       if (active.connectionId === connectionId) this.#active.delete(key);
@@ -119,7 +125,7 @@ export class ProjectMutations {
     return this.#send(ask, key, asked);
   }
 
-  /** Null when the earlier change was another one, of which nothing is left to find out. */
+  /** Null when the change is to be sent, and nothing is left to find out about the earlier one. */
   async #outcomeOf(
     ask: AskServer,
     key: string,
@@ -144,8 +150,9 @@ export class ProjectMutations {
       throw new VerdalError('project-mutation-failed');
     }
     const confirmed = mutationResult(asked.mutation, result);
+    const isWantedAnew = await hasMoreToDo(ask, asked);
     this.#drop(key);
-    return confirmed;
+    return isWantedAnew ? null : confirmed;
   }
 
   async #send(ask: AskServer, key: string, asked: Asked): Promise<MutationResult> {
@@ -177,6 +184,23 @@ export class ProjectMutations {
 
   #save(): void {
     this.#store.setSetting(SETTING, [...this.#intents.values()]);
+  }
+}
+
+/** Whether the change, which was made once, would still change something, or do no harm. */
+async function hasMoreToDo(ask: AskServer, { directory, mutation }: Asked): Promise<boolean> {
+  switch (mutation.kind) {
+    case 'push':
+    case 'write':
+    case 'checkout':
+      return true;
+    case 'commit': {
+      const answer = await ask('projects.git.status', { directory });
+      const { changes, truncated } = projectGitStatusSchema.parse(answer);
+      return truncated || changes.some(({ path }) => mutation.paths.includes(path));
+    }
+    default:
+      return false;
   }
 }
 
