@@ -84,7 +84,6 @@ export class RemoteAgentService implements AgentPort {
   readonly #snapshots: RemoteAgentSnapshots;
   readonly #observation: RemoteAgentObservation;
   readonly #outbox: ManagedOutbox;
-  readonly #lifecycle: RemoteAgentLifecycle;
   readonly #turns: RemoteTurnControls;
   readonly #deletion: RemoteAgentDeletion;
   readonly #sending: RemoteAgentSending;
@@ -219,7 +218,6 @@ export class RemoteAgentService implements AgentPort {
     this.#snapshots = snapshots;
     this.#observation = observation;
     this.#outbox = outbox;
-    this.#lifecycle = lifecycle;
     this.#turns = turns;
     this.#deletion = deletion;
     this.#sending = sending;
@@ -362,14 +360,8 @@ export class RemoteAgentService implements AgentPort {
     return this.#deletion.remove(chatId);
   }
 
-  async purge(chatId: string): Promise<void> {
-    try {
-      // Nothing can be deleted in an environment that doesn't run.
-      if (!this.authority.orphan(chatId)) await this.#lifecycle.resumeEnvironment(chatId);
-    } catch (error) {
-      log(`remote: ${chatId}: environment not resumed for purge: ${messageOf(error)}`);
-    }
-    await this.#deletion.purge(chatId);
+  purge(chatId: string): Promise<void> {
+    return this.#deletion.purge(chatId);
   }
 
   /** Whether another client has deleted the session: then the chat is gone here too. */

@@ -9,7 +9,10 @@ import type { RemoteAgentLifecycle } from '../lifecycle/remote-agent-lifecycle.t
 export interface DeletionServices {
   readonly state: RemoteAgentJournal;
   readonly store: Pick<Store, 'getChat' | 'removeChat'>;
-  readonly connections: Pick<RemoteConnections, 'get' | 'environment' | 'stopEnvironment'>;
+  readonly connections: Pick<
+    RemoteConnections,
+    'get' | 'environment' | 'environments' | 'stopEnvironment'
+  >;
   readonly authority: RemoteAgentAuthority;
   readonly observation: {
     unwatch(chatId: string): void;

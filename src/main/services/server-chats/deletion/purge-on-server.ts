@@ -10,7 +10,11 @@ import type { DeletionServices } from './deletion-services.ts';
 /** Fails unless the server has confirmed everything. Done already, it is no failure. */
 export async function purgeOnServer(services: DeletionServices, chatId: string): Promise<void> {
   const { authority, lifecycle, stopBound, outbox, connections, log } = services;
-  await followEnvironment(services, chatId);
+  const endCopy = () =>
+    endResumeDestination(services, authority.binding(chatId)).catch(error =>
+      log(`remote: ${chatId}: resumed environment not stopped on purge: ${messageOf(error)}`),
+    );
+  if (!(await followEnvironment(services, chatId))) return endCopy();
   try {
     await lifecycle.resumeEnvironment(chatId);
   } catch (error) {
@@ -32,24 +36,27 @@ export async function purgeOnServer(services: DeletionServices, chatId: string):
   if (environmentId !== null && !isShared(services, binding)) {
     await endEnvironment(connections, connectionId, { id: environmentId, generation });
   }
-  await endResumeDestination(services, binding).catch(error =>
-    log(`remote: ${chatId}: resumed environment not stopped on purge: ${messageOf(error)}`),
-  );
+  await endCopy();
 }
 
-/** After a crash of the server the session is still there, in a generation that no chat works with. */
+/**
+ * After a crash of the server the session is still there, in a generation that no chat works with.
+ * False when the server has cleared the environment away, and the session with it.
+ */
 async function followEnvironment(
   { state, authority, connections }: DeletionServices,
   chatId: string,
-): Promise<void> {
+): Promise<boolean> {
   const binding = authority.binding(chatId);
   const { connectionId, environmentId } = binding;
-  if (environmentId === null) return;
-  const { generation } = await connections.environment(connectionId, environmentId);
+  if (environmentId === null) return true;
+  const known = await connections.environments(connectionId);
   authority.assertCurrent(binding);
-  if (generation > binding.generation) {
-    state.bindChat(authority.chat(chatId), { ...binding, generation });
+  const environment = known.find(({ id }) => id === environmentId);
+  if (environment && environment.generation > binding.generation) {
+    state.bindChat(authority.chat(chatId), { ...binding, generation: environment.generation });
   }
+  return environment !== undefined;
 }
 
 function isShared({ state }: DeletionServices, binding: RemoteBinding): boolean {

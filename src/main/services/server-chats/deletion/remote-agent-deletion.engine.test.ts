@@ -59,5 +59,12 @@ test('an environment ends with its last chat, whatever it has been through', asy
   server.cause({ method: 'POST', path: /\/stop$/, what: 'lost' });
   await later.remove(second.id);
   expect(await running()).toEqual([]);
+
+  // The server has cleared the environment away.
+  const third = await later.sessions.create(settings());
+  const path = `/v1/environments/${later.authority.binding(third.id).environmentId}`;
+  server.cause({ path, what: 404, times: 100 });
+  server.cause({ method: 'GET', path: /\/environments$/, changed: () => [] });
+  await later.remove(third.id);
   expect(store.listChats()).toEqual([]);
 });
