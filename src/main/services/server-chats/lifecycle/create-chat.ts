@@ -65,7 +65,7 @@ export async function createBoundChat(
   const { v2 } = await engineOf(services, target, environment);
   const requestId = requestOf(services, key);
   const rules = services.policy(settings);
-  const earlier = isRepeated ? await earlierSession(v2, directory, requestId) : undefined;
+  const earlier = isRepeated ? await earlierSession(services, v2, directory, requestId) : undefined;
   assertConnected();
   const session = earlier ?? (await newSession(v2, directory, requestId, rules));
   assertConnected();
@@ -176,8 +176,12 @@ async function environmentFor(
   return ready;
 }
 
-/** The one that an earlier attempt has made. Its forks say the same of themselves, and are younger. */
+/**
+ * The one that an earlier attempt has made, unless somebody has found it on the server and works in it
+ * since. Its forks say the same of themselves, and are younger.
+ */
 async function earlierSession(
+  { state }: LifecycleServices,
   client: OpencodeClient,
   directory: string,
   requestId: string,
@@ -186,10 +190,14 @@ async function earlierSession(
     client.session.list({ directory, roots: true, limit: SESSIONS_MAX }),
     'remote-session-discovery-failed',
   );
+  const bound = new Set([...state.bindings.values()].map(({ sessionId }) => sessionId));
   return listed
     .filter(
-      session =>
-        session.directory === directory && session.metadata?.tarnCreateRequest === requestId,
+      ({ id, title, directory: its, metadata }) =>
+        its === directory &&
+        metadata?.tarnCreateRequest === requestId &&
+        title === UNTITLED_CHAT &&
+        !bound.has(id),
     )
     .toSorted((a, b) => a.time.created - b.time.created)[0];
 }

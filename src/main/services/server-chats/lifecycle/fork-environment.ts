@@ -133,16 +133,19 @@ async function copyOf(services: LifecycleServices, fork: ManagedFork): Promise<R
     renew: () => renewIntent(services, fork),
   });
   const notReady = 'remote-fork-environment-not-ready';
-  const read = () => connections.environment(connectionId, found.id);
-  const ready = await untilWorking(found, read, { ended: notReady, late: notReady });
+  const read = async () => {
+    try {
+      fork.assertWanted();
+    } catch (error) {
+      await endEnvironment(connections, connectionId, found).catch(() => {});
+      throw error;
+    }
+    return connections.environment(connectionId, found.id);
+  };
+  await untilWorking(found, read, { ended: notReady, late: notReady });
+  const ready = await read();
   if (ready.projectId !== fork.projectId || ready.inputDigest !== inputDigest) {
     throw new VerdalError('remote-fork-environment-scope-mismatch');
-  }
-  try {
-    fork.assertWanted();
-  } catch (error) {
-    await endEnvironment(connections, connectionId, ready).catch(() => {});
-    throw error;
   }
   return ready;
 }
@@ -185,7 +188,7 @@ async function stopSource(
 
 async function untilStopped(
   { connections }: LifecycleServices,
-  { binding }: ManagedFork,
+  { binding, assertWanted }: ManagedFork,
 ): Promise<RemoteEnvironment> {
   const deadline = performance.now() + FORK_SOURCE_STOP_WAIT_MS;
   for (;;) {
@@ -195,6 +198,7 @@ async function untilStopped(
       throw new VerdalError('remote-fork-checkpoint-not-ready');
     }
     await pause(ENVIRONMENT_POLL_MS);
+    assertWanted();
   }
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { chatsOnServer } from '../../../../../test/support/servers/chats-on-server.ts';
 import type { PermissionRule } from '../../../../domain/tasks/task-settings.ts';
 import type { RemoteAgentService } from '../remote-agent-service.ts';
+import type { RemoteTarget } from './environments.ts';
 
 const LOST = 'remote-connection-failed';
 const ALLOCATION = { method: 'POST', path: /\/environments$/, what: 'lost' } as const;
@@ -41,6 +42,21 @@ test.each([
   expect(chats.authority.binding(other.id).sessionId).not.toBe(
     chats.authority.binding(chat.id).sessionId,
   );
+});
+
+test('a session that somebody found and works in belongs to no other chat', async () => {
+  const { start, settings, server, connectionId } = await chatsOnServer('opencode');
+  server.cause(SESSION);
+  const lost = start().sessions.create(settings());
+  await expect(lost).rejects.toThrow('remote-session-create-failed');
+  const chats = start();
+  const place = settings().executionTarget as RemoteTarget;
+  const [{ id = '' } = {}] = await chats.sessions.list(connectionId, place.directory);
+  const found = await chats.attachSession(settings(), id);
+  await chats.settings.update(found.id, settings({ modelId: found.settings.modelId }), true);
+  const made = await chats.sessions.create(settings());
+  expect(chats.authority.binding(made.id).sessionId).not.toBe(id);
+  expect(await sessionsBeside(chats, found.id)).toHaveLength(2);
 });
 
 test('an environment that ended before its chat was made gives way to another', async () => {
@@ -131,7 +147,7 @@ test('a chat goes on in one copy of its stopped environment, also after a stop i
   await looking.promise;
   const stopped = later.stop(id);
   looked.resolve();
-  await expect(sent).rejects.toThrow('remote-operation-cancelled');
+  expect(await sent).toBe(false);
   await stopped;
   const copies = async () =>
     (await connections.environments(connectionId)).map(({ status }) => status);
@@ -144,4 +160,29 @@ test('a chat goes on in one copy of its stopped environment, also after a stop i
   const { environmentId } = later.authority.binding(id);
   const { manifest } = await connections.resultSource(connectionId, environmentId ?? '');
   expect(manifest.files).toHaveLength(2);
+});
+
+test('a stop does not wait for the copy in which the chat was to go on', async () => {
+  const { start, settings, server, connections, connectionId } = await chatsOnServer('supervisor');
+  const chats = start();
+  const { id } = await chats.sessions.create(settings());
+  const { environmentId, generation } = chats.authority.binding(id);
+  await connections.stopEnvironment(connectionId, environmentId ?? '', generation);
+  const preparing = Promise.withResolvers<void>();
+  server.cause({
+    path: /\/environments\/env_[^/]+$/,
+    times: 1000,
+    changed(environment) {
+      if (environment.id === environmentId) return environment;
+      preparing.resolve();
+      return { ...environment, status: 'preparing' };
+    },
+  });
+  const sent = chats.send(id, 'Go on', []);
+  await preparing.promise;
+  const stopped = chats.stop(id);
+  expect(await sent).toBe(false);
+  await stopped;
+  const copies = await connections.environments(connectionId);
+  expect(copies.map(({ status }) => status)).toEqual(['stopped', 'stopped']);
 });

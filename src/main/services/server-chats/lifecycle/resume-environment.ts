@@ -41,7 +41,9 @@ export async function resumeEnvironment(
   if (isWorking(source)) return;
   if (source.status !== 'stopped') throw new VerdalError('remote-environment-recovery-required');
 
-  const destination = await destinationFor(services, binding, source);
+  const destination = await destinationFor(services, binding, source, () =>
+    authority.assertEpoch(chatId, epoch),
+  );
   const { id, generation } = destination;
   const { v2 } = await engineOf(services, binding, destination);
   const reply = await replyTo(v2.session.get({ sessionID: sessionId, directory }));
@@ -83,11 +85,12 @@ export async function resumeEnvironment(
   observation.watch(chatId);
 }
 
-/** A copy of the environment as it was when it was stopped. */
+/** A copy of the environment as it was when it was stopped. Whoever stops the chat also ends the copy. */
 async function destinationFor(
   services: LifecycleServices,
   binding: RemoteBinding,
   source: RemoteEnvironment,
+  assertWanted: () => void,
 ): Promise<RemoteEnvironment> {
   const { state, connections, authority } = services;
   const { chatId, connectionId, directory } = binding;
@@ -133,7 +136,11 @@ async function destinationFor(
     keep: destinationId => keep({ ...intent(), destinationId }),
     renew,
   });
-  const ready = await untilWorking(found, () => connections.environment(connectionId, found.id), {
+  const read = () => {
+    assertWanted();
+    return connections.environment(connectionId, found.id);
+  };
+  const ready = await untilWorking(found, read, {
     ended: 'remote-resume-recovery-required',
     late: 'remote-resume-queued-retry-after-ready',
   });
