@@ -7,6 +7,7 @@ import { json, parsed, Refusal } from './answer.ts';
 import { Engine } from './engine.ts';
 import { askEngine } from './engine-calls.ts';
 import { CONTROL_PATH, type Route } from './front.ts';
+import { Jobs } from './jobs/jobs.ts';
 import { manifestDigest, manifestOf } from './manifest.ts';
 import { Browsers } from './previews/browsers.ts';
 import { PreviewChildren } from './previews/preview-children.ts';
@@ -47,6 +48,7 @@ export class DirectServer implements ServerKind {
   readonly #operations: Readonly<Record<string, Operation>>;
   readonly #previews: PreviewChildren;
   readonly #browsers: Browsers;
+  readonly #jobs: Jobs;
   #engine: Engine;
 
   constructor(folder: string, secrets: ServerSecrets) {
@@ -68,6 +70,12 @@ export class DirectServer implements ServerKind {
     const leases = new Leases(ask);
     this.#previews = new PreviewChildren(this.#places, this.#home);
     this.#browsers = new Browsers(join(folder, 'browsers'));
+    this.#jobs = new Jobs(join(folder, 'jobs.json'), {
+      open: async ({ directory = DIRECT_PROJECTS_DIRECTORY }) => ({
+        environmentId: null,
+        ask: (path, body) => ask(directory, path, body),
+      }),
+    });
     this.#operations = {
       ...this.#ownOperations,
       ...new Uploads(folder, this.#places, snapshots).operations,
@@ -76,6 +84,7 @@ export class DirectServer implements ServerKind {
       ...new Changes(this.#places, leases, ask).operations,
       ...this.#previews.operations,
       ...this.#browsers.operations,
+      ...this.#jobs.operations,
     };
   }
 
@@ -116,6 +125,7 @@ export class DirectServer implements ServerKind {
 
   async [Symbol.asyncDispose](): Promise<void> {
     await Promise.all([this.#previews, this.#browsers].map(part => part[Symbol.asyncDispose]()));
+    this.#jobs[Symbol.dispose]();
     await this.#engine[Symbol.asyncDispose]();
   }
 
@@ -124,7 +134,7 @@ export class DirectServer implements ServerKind {
       version: PROGRAM_VERSION,
       browser: true,
       connectors: false,
-      schedules: false,
+      schedules: true,
       runtime: { platform: 'linux', arch: process.arch },
     }),
     'maintenance.info': () => ({

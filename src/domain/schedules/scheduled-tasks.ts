@@ -33,6 +33,17 @@ export interface ScheduledTask extends ScheduledTaskInput {
   readonly lastRuns: readonly ScheduledRun[];
   /** Since when a due run has been waiting for other tasks to end. */
   readonly busySince?: number;
+  /** Only told, never stored. With an owner the task doesn't run here any more, whatever comes. */
+  readonly remoteOwner?: RemoteOwner;
+}
+
+/** The server to which a task of this computer was handed over. */
+export interface RemoteOwner {
+  readonly connectionId: string;
+  /** The job that runs there in place of the task; null while none was seen. */
+  readonly jobId: string | null;
+  /** "unknown": nobody has confirmed yet how the hand-over went. "revoked": the job was removed. */
+  readonly phase: 'pending' | 'server' | 'unknown' | 'revoked';
 }
 
 export interface ScheduledRun {

@@ -71,8 +71,10 @@ export function formatScheduledTask(task: ScheduledTask, language: Language): st
   ].join('\n');
 }
 
-function stateLine({ enabled, nextRunAt }: ScheduledTask, language: Language): string {
+function stateLine(task: ScheduledTask, language: Language): string {
   const words = TASK_WORDS[language];
+  const { enabled, nextRunAt, remoteOwner } = task;
+  if (remoteOwner && remoteOwner.phase !== 'revoked') return words.server;
   if (!enabled) return words.paused;
   return nextRunAt === null ? words.noNext : `${words.next} ${localMoment(nextRunAt)}`;
 }

@@ -8,6 +8,7 @@ import { createGates } from '../ports/gates/create-gates.ts';
 import { closeGitWorker } from '../services/git-worker/git-worker.ts';
 import { log } from '../services/log/log.ts';
 import { MemoryService } from '../services/memory/memory-service.ts';
+import type { SchedulerService } from '../services/schedules/scheduler-service.ts';
 import { ProjectHomes } from '../services/servers/projects/project-homes.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';
 import { createCompanions } from './agent/companions.ts';
@@ -55,9 +56,10 @@ export function createServices(profile: Profile) {
   const projects = projectHomes.projectSettings(settings.doc.projects ?? []);
   if (settings.doc.projects || projects.length > 0) settings.doc.projects = projects;
   const memory = new MemoryService(userData, log);
-  const servers = new Servers({ ...base, projectHomes, memory });
+  const servers = new Servers({ ...base, projectHomes, memory, scheduler: () => scheduler });
   lifetime.add(
     { name: 'remote projects', close: () => servers.running?.remoteProjects.close() },
+    { name: 'remote runs', close: () => servers.running?.runDiscovery.stop() },
     { name: 'remote client subscriptions', close: () => servers.running?.remoteAgent.shutdown() },
     {
       name: 'remote terminal subscriptions',
@@ -119,7 +121,7 @@ export function createServices(profile: Profile) {
   const gates = createGates({ ...base, projectHomes });
   const { taskEvents, ...chats } = createChats({ ...base, agent, servers, gates, notifications });
 
-  const scheduler = createScheduler({ ...base, skills, gates, agent });
+  const scheduler: SchedulerService = createScheduler({ ...base, skills, gates, agent });
   lifetime.add({ name: 'scheduler', close: () => scheduler.stop() });
   hostServices.addTools(schedulesTools({ ...base, agent, scheduler }));
 

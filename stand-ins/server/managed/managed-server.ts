@@ -4,13 +4,16 @@ import { readFile, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { z } from 'zod';
 import type { RemoteEnvironment } from '../../../src/domain/servers/environments.ts';
 import { MANAGED_WORKSPACE_DIRECTORY } from '../../../src/domain/servers/server-tasks.ts';
 import { remoteIdSchema } from '../../../src/shared/remote-input-schema.ts';
 import { KeptState } from '../../kept-state.ts';
 import { type Answer, json, parsed, Refusal } from '../answer.ts';
+import { askEngine } from '../engine-calls.ts';
 import type { OwnRequest, Route } from '../front.ts';
+import { Jobs } from '../jobs/jobs.ts';
 import { type Manifest, manifestDigest, manifestOf, sha256 } from '../manifest.ts';
 import { writeFiles } from '../project-files.ts';
 import type { ServerKind } from '../server-kind.ts';
@@ -22,6 +25,7 @@ import { jsonOf, type Operation, type Operations } from './operations.ts';
 import { Outboxes } from './outboxes.ts';
 import { CloudStorage } from './storage.ts';
 
+const PREPARED_MS = 100;
 const OUTBOX_PATH = /^\/v1\/environments\/([\w-]+)\/outbox$/;
 const OUTBOX_ITEM_PATH = /^\/v1\/environments\/([\w-]+)\/outbox\/([\w-]+)$/;
 
@@ -54,6 +58,7 @@ export class ManagedServer implements ServerKind {
   readonly environments: Environments;
   readonly #outboxes: Outboxes;
   readonly #storage: CloudStorage | undefined;
+  readonly #jobs: Jobs;
   readonly #folder: string;
   readonly #rules: ManagedRules;
   readonly #snapshots: Snapshots;
@@ -80,6 +85,20 @@ export class ManagedServer implements ServerKind {
     });
     this.#outboxes = new Outboxes(folder, this.environments);
     if (rules.keepsBackups) this.#storage = new CloudStorage(folder, this.environments);
+    this.#jobs = new Jobs(join(folder, 'jobs.json'), {
+      open: async (job, runId) => {
+        const { id, generation } = await this.#runEnvironment(job.projectId, runId);
+        return {
+          environmentId: id,
+          ask: async (path, body) =>
+            askEngine(
+              await this.environments.engineOf(id, generation, path),
+              body ? 'POST' : 'GET',
+              body,
+            ),
+        };
+      },
+    });
   }
 
   readonly route = (request: IncomingMessage, url: URL): Route => {
@@ -132,6 +151,7 @@ export class ManagedServer implements ServerKind {
   }
 
   async [Symbol.asyncDispose](): Promise<void> {
+    this.#jobs[Symbol.dispose]();
     await this.#outboxes[Symbol.asyncDispose]();
     await this.environments[Symbol.asyncDispose]();
   }
@@ -211,6 +231,25 @@ export class ManagedServer implements ServerKind {
         body: await this.#resultBlock(id, digest),
       }),
     ],
+    ['GET', /^\/v1\/jobs$/, () => this.#jobs.operations['jobs.list']()],
+    ['GET', /^\/v1\/job-runs$/, () => this.#jobs.operations['jobs.runs']()],
+    ['POST', /^\/v1\/jobs$/, request => this.#jobs.operations['jobs.create'](jsonOf(request))],
+    [
+      'POST',
+      /^\/v1\/jobs\/([\w-]+)\/(activate|run)$/,
+      (request, id, what) =>
+        this.#jobs.operations[what === 'run' ? 'jobs.run' : 'jobs.activate'](jobOf(request, id)),
+    ],
+    [
+      'PATCH',
+      /^\/v1\/jobs\/([\w-]+)$/,
+      (request, id) => this.#jobs.operations['jobs.update'](jobOf(request, id)),
+    ],
+    [
+      'DELETE',
+      /^\/v1\/jobs\/([\w-]+)$/,
+      (request, id) => this.#jobs.operations['jobs.remove'](jobOf(request, id)),
+    ],
     [
       'POST',
       /^\/v1\/transfers$/,
@@ -270,6 +309,20 @@ export class ManagedServer implements ServerKind {
     return content;
   }
 
+  /** Each run gets one of its own, as soon as it can work. */
+  async #runEnvironment(projectId: string, runId: string): Promise<RemoteEnvironment> {
+    const project = this.#published.value.projects.find(({ id }) => id === projectId);
+    if (!project) throw new Refusal(404, 'no-such-project');
+    const { inputDigest } = project;
+    const { id } = this.environments.allocate({ requestId: runId, projectId, inputDigest });
+    for (;;) {
+      const environment = this.environments.get(id);
+      if (environment.status === 'ready' || environment.status === 'running') return environment;
+      if (environment.status === 'quarantined') throw new Error('schedule-engine-unavailable');
+      await pause(PREPARED_MS);
+    }
+  }
+
   #uploadedProject(uploadId: string): string {
     const project = this.#uploads.get(uploadId);
     if (project === undefined) throw new Refusal(404, 'no-such-transfer');
@@ -295,6 +348,10 @@ async function answerOf(
 
 function isAnswer(value: unknown): value is Answer {
   return typeof value === 'object' && value !== null && 'headers' in value && 'body' in value;
+}
+
+function jobOf(request: OwnRequest, id: string | undefined): object {
+  return { ...Object(jsonOf(request)), id };
 }
 
 function engineManifest(): { readonly version: string } {

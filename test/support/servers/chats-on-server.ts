@@ -5,10 +5,12 @@ import {
   DEFAULT_TASK_SETTINGS,
   type TaskSettings,
 } from '../../../src/domain/tasks/task-settings.ts';
+import type { Vault } from '../../../src/main/services/account/vault.ts';
 import type { RemoteTarget } from '../../../src/main/services/server-chats/lifecycle/environments.ts';
 import { RemoteAgentService } from '../../../src/main/services/server-chats/remote-agent-service.ts';
 import { RemoteConnections } from '../../../src/main/services/servers/connections/remote-connections.ts';
 import { ProjectFilesService } from '../../../src/main/services/servers/projects/project-files-service.ts';
+import type { Store } from '../../../src/main/services/store/store.ts';
 import { STAND_IN_MODELS } from '../../../stand-ins/router/models.ts';
 import { type ModelScript, taskScript } from '../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../stand-ins/router/start.ts';
@@ -56,6 +58,7 @@ export async function chatsOnServer(kind: 'opencode' | 'supervisor', answers: Mo
     database,
     connections,
     connectionId,
+    projectId,
     settings: (changes: Partial<TaskSettings> = {}): TaskSettings => ({
       ...DEFAULT_TASK_SETTINGS,
       isolation: kind === 'opencode' ? 'none' : 'process',
@@ -89,7 +92,20 @@ function directoryOf(projectId: string): string {
 
 /** What links a server to the router is tried elsewhere. */
 class LinkedConnections extends RemoteConnections {
+  readonly #store: Store;
+
+  constructor(store: Store, vault: Vault) {
+    super(store, vault);
+    this.#store = store;
+  }
+
   override async models() {
     return STAND_IN_MODELS.map(({ id }) => ({ providerId: 'tarn', modelId: id, name: id }));
+  }
+
+  override async projects(id: string) {
+    if (this.get(id).kind !== 'opencode') return super.projects(id);
+    const found = await new ProjectFilesService(this, this.#store).list(id);
+    return found.map(({ projectId, directory, name }) => ({ id: projectId, directory, name }));
   }
 }

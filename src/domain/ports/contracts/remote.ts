@@ -21,6 +21,12 @@ import type {
 } from '../../servers/remote-connections.ts';
 import type { ApplyOutcome, RecoveryEntry, ResultReview } from '../../servers/result-reviews.ts';
 import type { RemoteCapabilities, RemoteServerInfo } from '../../servers/server-features.ts';
+import type {
+  RemoteJobChange,
+  RemoteJobDraft,
+  RemoteJobRun,
+  RemoteJobView,
+} from '../../servers/server-jobs.ts';
 import type { TransferGrant } from '../../servers/transfer-grants.ts';
 import type { ApprovalMode, TaskSettings } from '../../tasks/task-settings.ts';
 
@@ -119,6 +125,31 @@ export interface RemoteContract {
   /** What was applied to folders of this server, and can be taken back. */
   recoveries(connectionId: string): readonly RecoveryEntry[];
   recoverResult(recoveryId: string, paths: readonly string[]): ApplyOutcome;
+
+  /** Without their prompts. */
+  jobs(connectionId: string): readonly RemoteJobView[];
+  /** With all that an editor needs; only of a server that is connected directly. */
+  job(connectionId: string, jobId: string): RemoteJobView;
+  jobRuns(connectionId: string): readonly RemoteJobRun[];
+  /** The same draft makes one job. The task of this computer that it names never runs here again. */
+  createJob(connectionId: string, draft: RemoteJobDraft): RemoteJobView;
+  /** Whoever changes a job names the revision that they have seen. */
+  updateJob(
+    connectionId: string,
+    jobId: string,
+    revision: number,
+    change: RemoteJobChange,
+  ): RemoteJobView;
+  /** Goes on with a hand-over that broke off. */
+  resumeJob(connectionId: string, jobId: string, revision: number): RemoteJobView;
+  setJobEnabled(
+    connectionId: string,
+    jobId: string,
+    revision: number,
+    enabled: boolean,
+  ): RemoteJobView;
+  removeJob(connectionId: string, jobId: string, revision: number): void;
+  runJob(connectionId: string, jobId: string, revision: number): void;
 
   cloudStorage(connectionId: string): readonly CloudStorageEntry[];
   tombstoneCloudStorage(connectionId: string, objectId: string): void;

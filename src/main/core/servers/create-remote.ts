@@ -5,11 +5,14 @@ import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { developmentSwitches } from '../../desktop/development-switches.ts';
 import type { ServiceEmitter } from '../../services/log/service-emitter.ts';
 import type { MemoryService } from '../../services/memory/memory-service.ts';
+import type { SchedulerService } from '../../services/schedules/scheduler-service.ts';
 import { RemoteAgentService } from '../../services/server-chats/remote-agent-service.ts';
 import { RemoteCloudService } from '../../services/servers/cloud/remote-cloud-service.ts';
 import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import { removeRemoteConnection } from '../../services/servers/connections/remove-connection.ts';
 import type { SavedServers } from '../../services/servers/connections/saved-servers.ts';
+import { RunDiscovery } from '../../services/servers/jobs/discovery/run-discovery.ts';
+import { RemoteJobsService } from '../../services/servers/jobs/remote-jobs-service.ts';
 import { ProjectFilesService } from '../../services/servers/projects/project-files-service.ts';
 import { RemoteCloudStorage } from '../../services/servers/storage/remote-cloud-storage.ts';
 import type { Profile } from '../open-profile.ts';
@@ -36,6 +39,8 @@ export interface RemoteOptions
     Omit<RemoteProjectsOptions, 'platform'>,
     Pick<Profile, 'send'> {
   readonly memory: Pick<MemoryService, 'instructions'>;
+  /** The tasks of this computer that servers may take over. */
+  readonly scheduler: () => Pick<SchedulerService, 'claimRemoteHandoff' | 'ownerChanged'>;
   /** What the agents on servers tell. */
   readonly events: ServiceEmitter<AgentEvent>;
 }
@@ -48,13 +53,15 @@ export interface RemoteServices extends RemoteProjectServices, Omit<ServerWorksp
   readonly cloudStorage: RemoteCloudStorage;
   /** Runs the chats on servers. */
   readonly remoteAgent: RemoteAgentService;
+  readonly jobs: RemoteJobsService;
+  readonly runDiscovery: RunDiscovery;
   /** Forgets the server with all that this computer keeps of it. */
   readonly removeConnection: (connectionId: string) => Promise<void>;
   readonly close: () => Promise<void>;
 }
 
 export function createRemote(options: RemoteOptions, saved: SavedServers): RemoteServices {
-  const { platform, settings, store, send, account, memory, events } = options;
+  const { platform, settings, store, send, account, memory, events, scheduler } = options;
   const remoteConnections = new RemoteConnections(
     store,
     account.vault,
@@ -87,6 +94,19 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
   remoteConnections.subscribe(
     together(() => send({ port: 'remote', connections: remoteConnections.list() })),
   );
+  const jobs = new RemoteJobsService({
+    store,
+    connections: remoteConnections,
+    claimLocalTask: (...task) => scheduler().claimRemoteHandoff(...task),
+    ownerChanged: taskId => scheduler().ownerChanged(taskId),
+  });
+  const runDiscovery = new RunDiscovery({
+    store,
+    connections: remoteConnections,
+    jobs,
+    agent: remoteAgent,
+  });
+  runDiscovery.start();
   const accountServers = createAccountServers(options, remoteConnections);
   const { link, sync } = accountServers;
   const remoteCloud = new RemoteCloudService({
@@ -101,6 +121,8 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     remoteCloud,
     cloudStorage: new RemoteCloudStorage(remoteConnections),
     remoteAgent,
+    jobs,
+    runDiscovery,
     accountServers,
     accountServerActions: accountServerActions({
       ...options,
@@ -113,6 +135,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     removeConnection,
     async close() {
       sync.stop();
+      runDiscovery.stop();
       projects.remoteProjects.close();
       projectFiles.close();
       remoteAgent.shutdown();
@@ -131,6 +154,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       },
       cleanups: [
         () => workspace.remoteTerminals.forgetConnection(id),
+        () => jobs.forgetConnection(id),
         () => remoteAgent.forgetConnection(id),
         ...projects.cleanupsFor(id),
       ],

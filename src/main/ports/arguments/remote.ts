@@ -1,15 +1,18 @@
 import { remoteBrowserActionSchema } from '../../../domain/browser/remote-browser-schema.ts';
 import { type FamilyParsers, optional } from '../argument-parser.ts';
 import { pagePoint } from '../validators/browser-panel.ts';
-import { chatId, requestId, text } from '../validators/port-parsers.ts';
+import { chatId, flag, requestId, text } from '../validators/port-parsers.ts';
 import {
   approvals,
   cloudAction,
   generation,
+  jobChange,
+  jobDraft,
   micros,
   projectPathOrId,
   remote,
   remoteConnectionInput,
+  revision,
   serverDirectory,
   serverId,
   storedObject,
@@ -63,6 +66,15 @@ export const REMOTE_ARGUMENTS = {
   applyResult: [transfer, transferPaths],
   recoveries: [remote],
   recoverResult: [transfer, transferPaths],
+  jobs: [remote],
+  job: [remote, transfer],
+  jobRuns: [remote],
+  createJob: [remote, jobDraft],
+  updateJob: [remote, transfer, revision, jobChange],
+  resumeJob: [remote, transfer, revision],
+  setJobEnabled: [remote, transfer, revision, flag('enabled')],
+  removeJob: [remote, transfer, revision],
+  runJob: [remote, transfer, revision],
   cloudStorage: [remote],
   tombstoneCloudStorage: [remote, storedObject],
   restoreCloudStorage: [remote, storedObject, transfer, transfer],

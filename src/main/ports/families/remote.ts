@@ -3,6 +3,7 @@ import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import { remoteBrowserMethods } from './remote-browser.ts';
 import { remoteChatMethods } from './remote-chats.ts';
+import { remoteJobMethods } from './remote-jobs.ts';
 import { remoteProjectMethods } from './remote-projects.ts';
 import { remoteServerMethods } from './remote-servers.ts';
 import { remoteTransferMethods } from './remote-transfers.ts';
@@ -26,6 +27,7 @@ export function remoteMethods(services: RemoteServices): PortHandlers<'remote'> 
     ...remoteChatMethods(services),
     ...remoteProjectMethods(services),
     ...remoteTransferMethods(services),
+    ...remoteJobMethods(services),
     ...remoteBrowserMethods(services),
   };
 }

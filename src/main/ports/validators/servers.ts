@@ -5,6 +5,13 @@ import {
   remoteConnectionInputSchema,
 } from '../../../domain/servers/remote-connections.ts';
 import {
+  type RemoteJobChange,
+  type RemoteJobDraft,
+  remoteJobChangeSchema,
+  remoteJobDraftSchema,
+  remoteRevisionSchema,
+} from '../../../domain/servers/server-jobs.ts';
+import {
   TRANSFER_FILES_MAX,
   transferDigestSchema,
   transferIdSchema,
@@ -52,6 +59,19 @@ export function storedObject(value: unknown): string {
 
 export function remoteConnectionInput(value: unknown): RemoteConnectionInput {
   return remoteConnectionInputSchema.parse(value);
+}
+
+export function jobDraft(value: unknown): RemoteJobDraft {
+  return remoteJobDraftSchema.parse(value);
+}
+
+export function jobChange(value: unknown): RemoteJobChange {
+  return remoteJobChangeSchema.parse(value);
+}
+
+/** Of a job, as the caller has last seen it. */
+export function revision(value: unknown): number {
+  return remoteRevisionSchema.parse(value);
 }
 
 export function generation(value: unknown): number {

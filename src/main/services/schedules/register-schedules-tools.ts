@@ -67,6 +67,8 @@ const REFUSALS: Readonly<Record<string, string>> = {
     'Задача изменилась, пока пользователь подтверждал действие. Получи актуальную задачу через schedules_get и запроси подтверждение ещё раз.',
   'scheduled-sign-in-required': 'Чтобы запустить эту задачу, нужно войти в Tarn.',
   'agent-busy-retry-later': 'Окружение занято, запуск не начался.',
+  'scheduled-task-owned-by-server':
+    'Эта задача передана на сервер и меняется там, а не на этом компьютере.',
   'schedule-once-in-past': 'Для разового запуска нужна будущая дата и время.',
 };
 
@@ -209,6 +211,9 @@ export function registerSchedulesTools(
   function knownTask(id: string): ScheduledTask {
     const task = scheduler.get(id);
     if (!task) throw new Error('unknown scheduled task');
+    if (task.remoteOwner && task.remoteOwner.phase !== 'revoked') {
+      throw new Error('scheduled-task-owned-by-server');
+    }
     return task;
   }
 

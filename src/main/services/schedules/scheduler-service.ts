@@ -1,6 +1,7 @@
 /** The tasks of this computer that start by themselves, each run in a new chat. */
 import { randomBytes } from 'node:crypto';
-import { isSameOrInside } from '../../../domain/chats/chat-rules.ts';
+import { isBusy, isSameOrInside } from '../../../domain/chats/chat-rules.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { nextRunAfter, reschedule } from '../../../domain/schedules/next-runs.ts';
 import { assertFutureSchedule, sameSchedule } from '../../../domain/schedules/scheduled.ts';
 import {
@@ -13,13 +14,22 @@ import { equal, messageOf } from '../../../shared/unknown-values.ts';
 import { redactSecrets } from '../log/secrets.ts';
 import type { Store } from '../store/store.ts';
 import { ScheduledRuns, type ScheduledRunsOptions } from './scheduled-runs.ts';
+import { ServerOwners } from './server-owners.ts';
 
 const CHECK_MS = 30_000;
 
 export interface SchedulerOptions extends Omit<ScheduledRunsOptions, 'store' | 'now'> {
   readonly store: Pick<
     Store,
-    'listScheduled' | 'getScheduled' | 'dueScheduledIds' | 'putScheduled' | 'removeScheduled'
+    | 'listScheduled'
+    | 'getScheduled'
+    | 'dueScheduledIds'
+    | 'putScheduled'
+    | 'removeScheduled'
+    | 'getChat'
+    | 'getSetting'
+    | 'setSetting'
+    | 'atomic'
   >;
   /** The settings with only what the user granted, and the skills as they are now. */
   readonly prepareSettings: (settings: TaskSettings) => Promise<TaskSettings>;
@@ -30,12 +40,16 @@ export class SchedulerService {
   readonly #options: SchedulerOptions;
   readonly #now: () => number;
   readonly #runs: ScheduledRuns;
+  readonly #owners: ServerOwners;
   #timer: NodeJS.Timeout | undefined;
 
   constructor(options: SchedulerOptions) {
-    this.#options = options;
+    this.#owners = new ServerOwners(options.store);
+    const emit: SchedulerOptions['emit'] = event =>
+      options.emit(event.type === 'updated' ? { ...event, task: this.#owned(event.task) } : event);
+    this.#options = { ...options, emit };
     this.#now = options.now ?? Date.now;
-    this.#runs = new ScheduledRuns({ ...options, now: this.#now });
+    this.#runs = new ScheduledRuns({ ...options, emit, now: this.#now });
   }
 
   /** The times are compared with the clock again and again: it may be set, and the computer sleep. */
@@ -52,12 +66,12 @@ export class SchedulerService {
 
   /** Those last changed first. */
   list(): readonly ScheduledTask[] {
-    return this.#options.store.listScheduled().map(task => this.#runs.shown(task));
+    return this.#options.store.listScheduled().map(task => this.#shown(task));
   }
 
   get(taskId: string): ScheduledTask | null {
     const task = this.#options.store.getScheduled(taskId);
-    return task && this.#runs.shown(task);
+    return task && this.#shown(task);
   }
 
   async create(input: ScheduledTaskInput): Promise<ScheduledTask> {
@@ -112,6 +126,7 @@ export class SchedulerService {
 
   /** Ends once the agent has taken the task. */
   async runNow(taskId: string): Promise<void> {
+    this.#assertOwn(taskId);
     const task = this.#options.store.getScheduled(taskId);
     if (!task) throw new Error('scheduled-task-not-found');
     if (this.#runs.isStarting(taskId)) throw new Error('agent-busy-retry-later');
@@ -119,9 +134,53 @@ export class SchedulerService {
     await this.#runs.startNow(task);
   }
 
+  /**
+   * From now on the task never runs here, for a server is about to take it over. The same hand-over may
+   * claim it again. `onceAt`: when the server is to run it, if only once.
+   */
+  claimRemoteHandoff(taskId: string, handoffId: string, onceAt?: number): void {
+    const { store, emit } = this.#options;
+    if (!/^[a-zA-Z0-9_-]{1,64}$/.test(handoffId)) throw new VerdalError('invalid-schedule-handoff');
+    const owner = this.#owners.handoffOf(taskId);
+    if (owner !== undefined && owner !== handoffId) {
+      throw new VerdalError('scheduled-task-already-handed-off');
+    }
+    const task = store.getScheduled(taskId);
+    if (!task && owner === handoffId) return;
+    if (!task || executionTargetOf(task.settings).kind !== 'local') {
+      throw new VerdalError('local-scheduled-task-required');
+    }
+    const { schedule, enabled, nextRunAt, lastRuns } = task;
+    const hasFired = schedule.kind === 'once' && enabled && nextRunAt === null;
+    if (owner === undefined && hasFired && schedule.at === onceAt) {
+      throw new VerdalError('schedule-once-already-triggered');
+    }
+    const isAtWork = lastRuns.some(({ chatId }) => {
+      const chat = chatId === null ? null : store.getChat(chatId);
+      return chat !== null && isBusy(chat.status);
+    });
+    if (isAtWork || this.#runs.isStarting(taskId)) {
+      throw new VerdalError('scheduled-task-handoff-requires-idle');
+    }
+    const { busySince: _, ...idle } = task;
+    const claimed = { ...idle, enabled: false, nextRunAt: null, updatedAt: this.#now() };
+    store.atomic(() => {
+      if (owner === undefined) this.#owners.add(taskId, handoffId);
+      store.putScheduled(claimed);
+    });
+    emit({ type: 'updated', task: claimed });
+  }
+
+  /** The hand-over of the task has come further. */
+  ownerChanged(taskId: string): void {
+    const task = this.get(taskId);
+    if (task) this.#options.emit({ type: 'updated', task });
+  }
+
   /** The user took the folder back from all agents. */
   async folderRevoked(folder: string): Promise<void> {
-    const has = ({ settings }: ScheduledTask) =>
+    const has = ({ id, settings }: ScheduledTask) =>
+      this.#owners.handoffOf(id) === undefined &&
       settings.folders.some(({ path }) => isSameOrInside(path, folder));
     for (const { id } of this.#options.store.listScheduled().filter(has)) {
       await this.#withdraw(id, folder);
@@ -154,7 +213,22 @@ export class SchedulerService {
     }
   }
 
+  #shown(task: ScheduledTask): ScheduledTask {
+    return this.#owned(this.#runs.shown(task));
+  }
+
+  #owned(task: ScheduledTask): ScheduledTask {
+    const remoteOwner = this.#owners.ownerOf(task.id);
+    return remoteOwner ? { ...task, remoteOwner } : task;
+  }
+
+  #assertOwn(taskId: string): void {
+    if (this.#owners.handoffOf(taskId) === undefined) return;
+    throw new VerdalError('scheduled-task-owned-by-server');
+  }
+
   #known(taskId: string): ScheduledTask {
+    this.#assertOwn(taskId);
     const task = this.#options.store.getScheduled(taskId);
     if (!task) throw new Error('unknown scheduled task');
     assertLocal(task.settings);
@@ -169,7 +243,7 @@ export class SchedulerService {
 
   #save(task: ScheduledTask): ScheduledTask {
     this.#options.store.putScheduled(task);
-    const shown = this.#runs.shown(task);
+    const shown = this.#shown(task);
     this.#options.emit({ type: 'updated', task: shown });
     return shown;
   }

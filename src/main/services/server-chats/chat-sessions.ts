@@ -26,7 +26,7 @@ const CANCELLED = 'remote-operation-cancelled';
 
 export interface ChatSessionServices {
   readonly store: Pick<Store, 'getChat'>;
-  readonly state: Pick<RemoteAgentJournal, 'bindings'>;
+  readonly state: Pick<RemoteAgentJournal, 'bindings' | 'createIntents'>;
   readonly connections: Pick<RemoteConnections, 'get' | 'environment' | 'clients'>;
   readonly authority: RemoteAgentAuthority;
   readonly records: ServerChatRecords;
@@ -113,7 +113,7 @@ export class ServerChatSessions {
     directory: string,
     environmentId?: string,
   ): Promise<readonly ServerSessionEntry[]> {
-    const { authority, connections } = this.#services;
+    const { authority, connections, state } = this.#services;
     authority.ready(connectionId);
     const isDirect = connections.get(connectionId).kind === 'opencode';
     if (!isDirect && environmentId === undefined) return [];
@@ -131,14 +131,21 @@ export class ServerChatSessions {
       v2.session.list({ directory, limit: SESSIONS_MAX }),
       'remote-session-list-failed',
     );
-    return z
-      .array(sessionSchema)
-      .max(SESSIONS_MAX)
-      .parse(listed)
-      .filter(session => session.directory === directory && session.parentID === undefined)
-      .filter(({ title }) => title !== LEGACY_ADMIN_SESSION_TITLE)
-      .filter(({ metadata }) => !isOfServer(metadata))
-      .map(({ id, title, time }) => ({ id, title, updatedAt: time.updated }));
+    const begun = new Set([...state.createIntents.values()].map(({ requestId }) => requestId));
+    return (
+      z
+        .array(sessionSchema)
+        .max(SESSIONS_MAX)
+        .parse(listed)
+        .filter(session => session.directory === directory && session.parentID === undefined)
+        .filter(({ title }) => title !== LEGACY_ADMIN_SESSION_TITLE)
+        .filter(({ metadata }) => !isOfServer(metadata))
+        // Its chat is being made at this moment.
+        .filter(
+          ({ metadata }) => !(isRecord(metadata) && begun.has(String(metadata.tarnCreateRequest))),
+        )
+        .map(({ id, title, time }) => ({ id, title, updatedAt: time.updated }))
+    );
   }
 
   /** Gives a scheduled run its title, unless the chat has got another one. */
