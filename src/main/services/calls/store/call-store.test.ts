@@ -72,13 +72,14 @@ test('what another version wrote survives a change, and what nobody can read is 
   storeCall(dir, call);
   const empty = join(dir, 'calls', callRecord().id);
   mkdirSync(empty);
-  const damaged = storeCall(dir, callRecord(), '{"id":');
+  const damaged = storeCall(dir, callRecord(), '{"text": what Anna said}');
   const stranger = storeCall(dir, callRecord(), JSON.stringify(callRecord()));
 
   const { store, log } = await open();
   expect(store.all().map(({ id }) => id)).toEqual([call.id]);
   expect([damaged, stranger, empty].map(existsSync)).toEqual([true, true, false]);
   expect(log.filter(line => line.includes('unreadable call'))).toHaveLength(2);
+  expect(log.join()).not.toContain('Anna');
   store.edit(call.id, { title: 'Plans' });
   expect(storedCall(dir, call.id)).toMatchObject({ mood: 'good', title: 'Plans' });
 });

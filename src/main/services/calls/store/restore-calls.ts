@@ -40,11 +40,19 @@ export function readCallNow(folders: CallFolders, id: string): CallRecord {
 }
 
 function parseCall(text: string, id: string): CallRecord {
-  const stored: unknown = JSON.parse(text);
-  const { success, data } = storedCallSchema.safeParse(stored);
+  const { success, data } = storedCallSchema.safeParse(jsonOf(text));
   if (!success) throw new Error('invalid call record');
   if (data.id !== id) throw new Error('mismatched id');
   return data;
+}
+
+/** The parser's complaint quotes what was said, which belongs into no log. */
+function jsonOf(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Error('not JSON');
+  }
 }
 
 async function readCall(folders: CallFolders, id: string): Promise<CallRecord> {
