@@ -41,6 +41,7 @@ export interface CaptureSession {
 
 export interface CallCapture {
   readonly available: boolean;
+  /** Fails where it can't be told. */
   processes(): Promise<readonly CaptureProcess[]>;
   permissions(): Promise<CapturePermissions>;
   /** May ask the user. */

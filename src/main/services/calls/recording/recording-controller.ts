@@ -69,6 +69,8 @@ export class RecordingController implements CallRecording {
   #opening: Opening | null = null;
   #active: ActiveRecording | null = null;
   #phrases: readonly LiveSegment[] = [];
+  /** How often the user wanted no recording. */
+  #stops = 0;
 
   constructor(options: RecordingControllerOptions) {
     this.#options = options;
@@ -100,7 +102,9 @@ export class RecordingController implements CallRecording {
     caller: string | null,
     kind: RecordingRequest,
   ): Promise<RecordingState> {
+    const stops = this.#stops;
     const chosen = await chooseTarget(source, kind, this.#options);
+    if (this.#stops !== stops) refuse('not-recording');
     return this.#begin({
       ...chosen,
       source,
@@ -133,6 +137,7 @@ export class RecordingController implements CallRecording {
   }
 
   async stop(discard: boolean): Promise<void> {
+    this.#stops += 1;
     if (!this.#opening) return this.#finish({ by: 'user', discard });
     this.#opening.isCancelled = true;
     await this.#opening.done.promise;
@@ -176,7 +181,7 @@ export class RecordingController implements CallRecording {
     if (closing()) refuse('application-closing');
     if (this.#active || this.#opening) refuse('already-recording');
     const recording = await this.#open(start);
-    if (recording.native) await this.#hear(recording, start);
+    if (recording.native) await this.#hear(recording);
     else this.#watchTab(recording);
     if (!this.#isActive(recording)) return recording.state;
     recording.isShown = true;
@@ -238,7 +243,7 @@ export class RecordingController implements CallRecording {
 
   #activate(
     state: RecordingState,
-    { source, target, caller }: Start,
+    { source, target, caller, deniedCall = null }: Start,
     recorder: Recorder,
     letSleep: () => void,
   ): ActiveRecording {
@@ -275,6 +280,7 @@ export class RecordingController implements CallRecording {
     const recording: ActiveRecording = {
       state,
       call: target.call,
+      deniedCall,
       heard: state.kind === 'meeting' ? null : target.pids,
       sound,
       native,
@@ -302,7 +308,7 @@ export class RecordingController implements CallRecording {
   }
 
   /** A recording that can't hear anything leaves nothing behind. */
-  async #hear(recording: ActiveRecording, { deniedCall }: Start): Promise<void> {
+  async #hear(recording: ActiveRecording): Promise<void> {
     const { store, changed, log } = this.#options;
     try {
       await recording.native?.start(recording.heard);
@@ -317,8 +323,7 @@ export class RecordingController implements CallRecording {
         await recording.sound.close();
         store.forget(callId);
         store.deleteDirSync(callId);
-        const call = recording.call ?? deniedCall;
-        if (call) this.#detector?.suppress(call);
+        this.#suppress(recording);
         changed();
       }
       refuse(isTranscriptionError(reason) ? reason : 'capture-failed');
@@ -378,8 +383,17 @@ export class RecordingController implements CallRecording {
   async #processesOf({ call, heard }: ActiveRecording): Promise<HeardProcesses | undefined> {
     if (!call) return heard;
     const { capture, os } = this.#options;
-    const pids = holdersOf(call, await capture.processes(), os);
+    const processes = await capture.processes().catch(() => null);
+    // The sound server may only be starting again.
+    if (!processes) return heard;
+    const pids = holdersOf(call, processes, os);
     return pids.length > 0 ? pids : undefined;
+  }
+
+  /** Its call isn't to be recorded again while it goes on. */
+  #suppress({ call, deniedCall }: ActiveRecording): void {
+    const ended = call ?? deniedCall;
+    if (ended) this.#detector?.suppress(ended);
   }
 
   /** Never beyond the longest length: the clock may have jumped. */
@@ -408,7 +422,7 @@ export class RecordingController implements CallRecording {
     const recording = this.#active;
     if (!recording) return Promise.resolve();
     this.#active = null;
-    if (recording.call && end.by !== 'call') this.#detector?.suppress(recording.call);
+    if (end.by !== 'call') this.#suppress(recording);
     const run = finishRecording(recording, end, this.#options)
       .catch(error => this.#log(`finish recording: ${messageOf(error)}`))
       .finally(() => this.#finishing.delete(run));

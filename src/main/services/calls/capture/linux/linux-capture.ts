@@ -41,7 +41,9 @@ export class LinuxCapture implements CallCapture {
   }
 
   async processes(): Promise<readonly CaptureProcess[]> {
-    const streams = (await soundStreams('source-outputs')) ?? [];
+    const streams = await soundStreams('source-outputs');
+    // Not the same as nobody: that would end the recording of a call.
+    if (!streams) throw new Error('pactl doesn’t tell who holds the microphone');
     const names = new Map<number, string>();
     for (const { pid, name } of streams) if (name && !names.has(pid)) names.set(pid, name);
     const found = await Promise.all(

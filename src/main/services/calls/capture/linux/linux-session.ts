@@ -40,6 +40,8 @@ export class LinuxSession implements CaptureSession {
       const changed = (sources: readonly string[]) => this.#follow(them, sources);
       this.#streams = new CallStreams({ pids, ownPid, changed, log });
       await this.#streams.start();
+      // Nobody would stop what begins after the end.
+      if (this.#end) return;
     } else {
       them?.listenTo(EVERYTHING_PLAYED);
     }
