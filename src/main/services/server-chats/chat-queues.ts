@@ -14,6 +14,7 @@ import type { RemoteAgentJournal } from './agent-journal.ts';
 import type { RemoteAgentLifecycle } from './lifecycle/remote-agent-lifecycle.ts';
 import type { ManagedOutbox } from './outbox/managed-outbox.ts';
 import type { RemotePromptConfig } from './prompt/remote-prompt-config.ts';
+import type { SentWords } from './sending/sent-words.ts';
 
 const QUEUE_REFRESH_CONCURRENCY = 4;
 
@@ -36,6 +37,7 @@ export interface ChatQueueServices {
     | 'clear'
     | 'pause'
   >;
+  readonly words: Pick<SentWords, 'keep'>;
   closed(): boolean;
   /** Runs when the earlier operations of the chat have ended. */
   ordered<T>(chatId: string, operation: () => Promise<T>): Promise<T>;
@@ -65,9 +67,9 @@ export class ServerChatQueues {
     files: readonly MessageFile[],
   ): Promise<QueuedMessage> {
     if (!sendableMessage(text, files.length)) throw new VerdalError('invalid-remote-message');
-    const { authority, lifecycle, observation, outbox, prompts, ordered } = this.#services;
+    const { authority, lifecycle, observation, outbox, prompts, ordered, words } = this.#services;
     const epoch = authority.epoch(chatId);
-    return ordered(chatId, async () => {
+    const queue = async () => {
       authority.assertEpoch(chatId, epoch);
       this.#assertActive(chatId);
       await lifecycle.resumeEnvironment(chatId);
@@ -78,7 +80,8 @@ export class ServerChatQueues {
       const message = await outbox.enqueue(chatId, text, files, modelId, options);
       observation.watch(chatId);
       return message;
-    });
+    };
+    return words.keep(chatId, text, () => ordered(chatId, queue));
   }
 
   async edit(chatId: string, messageId: string, text: string): Promise<void> {

@@ -53,20 +53,27 @@ const promptPartSchema = z
   .readonly();
 export type ServerPromptPart = z.infer<typeof promptPartSchema>;
 
-/** Why a message was never sent that its user stopped. */
+/** Why a message was never sent that its user, or the end of the application, stopped. */
 export const STOPPED_BEFORE = 'stopped-before-sending';
+
+export const PROMPT_PARTS_MAX = 64;
 
 /** A message that waits until its project is free on the server. */
 export const waitingPromptSchema = z
   .strictObject({
     messageId: z.string().regex(/^msg_[0-9a-f]{24}$/),
-    parts: z.array(promptPartSchema).min(1).max(64).readonly(),
+    parts: z.array(promptPartSchema).min(1).max(PROMPT_PARTS_MAX).readonly(),
     createdAt: time,
     /** Why it will never be sent: the message stays in the chat with this reason. */
     failed: z.string().max(200).exactOptional(),
   })
   .readonly();
 export type WaitingPrompt = z.infer<typeof waitingPromptSchema>;
+
+/** The chat keeps the message with the reason. What it says of the files stands in its texts. */
+export function unsentPrompt(prompt: WaitingPrompt, failed: string): WaitingPrompt {
+  return { ...prompt, parts: prompt.parts.filter(({ type }) => type !== 'file'), failed };
+}
 
 /** Keeps other tasks out of the project while the turn works in it. */
 export const leaseSchema = z
@@ -129,7 +136,8 @@ export type ForkIntent = z.infer<typeof forkSchema>;
 
 /** The records of each settings key, and how many of them are read back at most. */
 export const JOURNAL_RECORDS = {
-  remoteProjectQueue: { schema: waitingPromptSchema, max: 32 },
+  /** Few of them wait; those that were refused stay, however many there are. */
+  remoteProjectQueue: { schema: waitingPromptSchema, max: 100_000 },
   remoteProjectLeases: { schema: leaseSchema, max: 100_000 },
   remoteInputCopies: { schema: copySchema, max: 100_000 },
   remoteDeliveries: { schema: deliverySchema, max: 100_000 },

@@ -42,6 +42,7 @@ import { ManagedOutbox } from './outbox/managed-outbox.ts';
 import { PendingRequests } from './pending-requests.ts';
 import { RemotePromptConfig } from './prompt/remote-prompt-config.ts';
 import { RemoteAgentSending } from './sending/remote-agent-sending.ts';
+import { SentWords } from './sending/sent-words.ts';
 import { RemoteAgentSnapshots } from './snapshots/remote-agent-snapshots.ts';
 import { RemoteTurnControls } from './turns/remote-turn-controls.ts';
 
@@ -167,7 +168,17 @@ export class RemoteAgentService implements AgentPort {
       refresh: chatId => snapshots.refresh(chatId),
     });
     const outbox = new ManagedOutbox(store, connections, binding, emit);
-    const modules = { ...core, ...projects, records, prompts, snapshots, observation, outbox };
+    const words = new SentWords(core);
+    const modules = {
+      ...core,
+      ...projects,
+      records,
+      prompts,
+      snapshots,
+      observation,
+      outbox,
+      words,
+    };
     const lifecycle = new RemoteAgentLifecycle({
       ...modules,
       policy: task => [...prompts.policy(task)],

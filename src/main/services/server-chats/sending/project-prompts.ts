@@ -10,6 +10,7 @@ import type { ServerChatContext } from '../agent-authority.ts';
 import {
   type ProjectLease,
   type ServerPromptPart,
+  unsentPrompt,
   type WaitingPrompt,
   waitingPromptSchema,
 } from '../journal-records.ts';
@@ -17,7 +18,6 @@ import type { EngineModelName } from '../prompt/prompt-options.ts';
 import { giveToEngine, newDelivery, newMessageId } from './give-to-engine.ts';
 import type { SendingServices } from './sending-services.ts';
 
-/** As many as are read back at a start. */
 const WAITING_PROMPTS_MAX = 32;
 const WAITING_PROMPTS_MAX_BYTES = 64 * 1024 * 1024;
 
@@ -136,7 +136,7 @@ export class ProjectPrompts {
       if (!FINAL_PROMPT_REFUSALS.includes(code)) throw error;
       const waiting = state.waitingPrompts.get(chatId);
       if (waiting && waiting.failed === undefined) {
-        state.waitingPrompts.set(chatId, { ...waiting, failed: code });
+        state.waitingPrompts.set(chatId, unsentPrompt(waiting, code));
         state.save();
       }
       patch(chatId, { status: 'error' });
@@ -210,7 +210,7 @@ export class ProjectPrompts {
       if (!isSame) return;
       state.projectLeases.delete(chatId);
       state.delivery.delete(chatId);
-      state.waitingPrompts.set(chatId, { ...waiting, failed: REJECTED });
+      state.waitingPrompts.set(chatId, unsentPrompt(waiting, REJECTED));
       state.save();
       patch(chatId, { status: 'error' });
       throw new VerdalError(REJECTED);
@@ -222,9 +222,10 @@ export class ProjectPrompts {
     queueRefresh(chatId);
   }
 
+  /** Those that still wait. */
   #ofOthers(chatId: string): readonly WaitingPrompt[] {
     return [...this.#services.state.waitingPrompts]
-      .filter(([owner]) => owner !== chatId)
+      .filter(([owner]) => owner !== chatId && this.isWaiting(owner))
       .map(([, waiting]) => waiting);
   }
 }

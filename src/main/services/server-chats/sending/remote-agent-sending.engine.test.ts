@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { boundChat } from '../../../../../test/support/servers/bound-chat.ts';
+import { chatsOnServer } from '../../../../../test/support/servers/chats-on-server.ts';
 import type { AgentEvent } from '../../../../domain/agent/agent-events.ts';
 import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
@@ -25,6 +26,7 @@ function sendingOf(chat: Chat, projectFiles?: ProjectFilesService) {
     authority,
     outbox,
     prompts,
+    words: { keep: (_chatId, _text, send) => send() },
     projectFiles,
     lifecycle: { resumeEnvironment: async () => {} },
     closed: () => false,
@@ -103,10 +105,15 @@ test('a message waits for its project, over a restart too, and goes out once', a
 
 test('a message that the engine refuses gives the project back, and the next one takes its place', async () => {
   const { chat, files, isFree } = await chatInProject();
-  const { sending, status } = sendingOf(chat, files);
+  const { sending, state, status } = sendingOf(chat, files);
   chat.server.cause({ path: promptOf(chat), what: 404 });
   await expect(sending.send(chat.id, 'One', [])).rejects.toThrow('remote-prompt-rejected');
   expect([await isFree(), status()]).toEqual([true, 'error']);
+  // However many chats keep such a message.
+  const refused = state.waitingPrompts.get(chat.id);
+  for (let other = 0; refused && other < 40; other++) {
+    state.waitingPrompts.set(`other${other}`, refused);
+  }
   await sending.send(chat.id, 'Two', []);
   await expect.poll(chat.asked, PATIENCE).toEqual([['Two']]);
 });
@@ -144,6 +151,36 @@ test('files go up first, so that the agent reads them, and a stop ends that', as
     path: path.slice(directory.length + 1),
   });
   expect(data?.content).toBe('Bread');
+});
+
+test('words for a managed server outlive the application, and are sent only when the user says so', async () => {
+  const { start, say, settings, server, store } = await chatsOnServer('supervisor', [
+    [{ say: 'Done' }],
+    [{ say: 'Done again' }],
+  ]);
+  const chats = start();
+  const { id } = await chats.sessions.create(settings());
+  await say(id, 'Before');
+  const never = Promise.withResolvers<void>();
+  onTestFinished(() => never.resolve());
+  const { environmentId } = chats.authority.binding(id);
+  server.cause({ path: `/v1/environments/${environmentId}`, until: never.promise });
+  const cutOff = Promise.allSettled([
+    chats.send(id, 'One', []),
+    chats.queues.enqueue(id, 'Two', []),
+  ]);
+  const later = start();
+  never.resolve();
+  await cutOff;
+  const asked = async () =>
+    (await later.messages(id)).flatMap(one => (one.role === 'user' ? one.text : []));
+  expect(await asked()).toEqual(['Before', 'One\nTwo']);
+  expect(store.getChat(id)?.status).toBe('done');
+  const unsent = (await later.messages(id)).at(-1);
+  await later.resend(id, unsent?.id ?? '');
+  await expect.poll(() => store.getChat(id)?.status, PATIENCE).toBe('done');
+  expect(await asked()).toEqual(['Before', 'One\nTwo']);
+  expect(store.settingKeys('serverMessageOnItsWay:')).toEqual([]);
 });
 
 test('a managed server gets a message once, also when nobody hears that its outbox goes on', async () => {

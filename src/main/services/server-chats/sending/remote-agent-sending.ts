@@ -43,13 +43,14 @@ export class RemoteAgentSending {
     text: string,
     attachments: readonly PromptAttachment[],
   ): Promise<void> {
-    const { authority, outbox, ordered } = this.#services;
+    const { authority, outbox, ordered, words } = this.#services;
     if (!sendableMessage(text, attachments.length)) {
       throw new VerdalError('invalid-remote-message');
     }
     const epoch = authority.epoch(chatId);
     const order = outbox.reserveControl(chatId);
-    await ordered(chatId, () => this.#send({ chatId, text, attachments, epoch, order }));
+    const message = { chatId, text, attachments, epoch, order };
+    await words.keep(chatId, text, () => ordered(chatId, () => this.#send(message)));
   }
 
   /** Called from time to time: projects become free, and servers come back. */

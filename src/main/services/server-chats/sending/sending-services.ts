@@ -9,6 +9,7 @@ import type { RemoteAgentJournal } from '../agent-journal.ts';
 import type { RemoteAgentLifecycle } from '../lifecycle/remote-agent-lifecycle.ts';
 import type { ManagedOutbox } from '../outbox/managed-outbox.ts';
 import type { RemotePromptConfig } from '../prompt/remote-prompt-config.ts';
+import type { SentWords } from './sent-words.ts';
 
 export interface SendingServices {
   readonly store: Pick<Store, 'listMessages'>;
@@ -26,6 +27,7 @@ export interface SendingServices {
   readonly lifecycle: Pick<RemoteAgentLifecycle, 'resumeEnvironment'>;
   /** Without it, messages go to servers that are connected directly without a lease. */
   readonly projectFiles?: Pick<ProjectFilesService, 'status' | 'acquire' | 'release'> | undefined;
+  readonly words: Pick<SentWords, 'keep'>;
   /** Whether the service has ended. */
   closed(): boolean;
   /** Runs when the earlier operations of the chat have ended. */

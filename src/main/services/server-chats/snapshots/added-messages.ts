@@ -7,7 +7,10 @@ import type {
   UserMessage,
 } from '../../../../domain/chats/chat-records.ts';
 import { isImageName } from '../../../../shared/attachments.ts';
-import type { WaitingPrompt } from '../journal-records.ts';
+import { STOPPED_BEFORE, type WaitingPrompt } from '../journal-records.ts';
+
+/** How far the clock of a server may be behind ours. */
+const CLOCK_TOLERANCE_MS = 60_000;
 
 /** Why there is no answer to a message: the server refused it, says nothing of it, or failed at once. */
 const REPLIES = { refused: 'refused_', unconfirmed: 'delivery_', failed: 'failed_' } as const;
@@ -55,6 +58,20 @@ export function withFailures(
 /** Whether it tells of the newest message only, until that is settled. */
 export function isPassing({ id }: MessageRecord): boolean {
   return [REPLIES.refused, REPLIES.unconfirmed].some(prefix => id.startsWith(prefix));
+}
+
+/** Without the words that got through just before the application ended. */
+export function stillUnsent(
+  prompt: WaitingPrompt | undefined,
+  feed: readonly MessageRecord[],
+): WaitingPrompt | undefined {
+  if (prompt?.failed !== STOPPED_BEFORE) return prompt;
+  const since = prompt.createdAt - CLOCK_TOLERANCE_MS;
+  const arrived = new Set(
+    feed.flatMap(one => (one.role === 'user' && one.createdAt >= since ? one.text : [])),
+  );
+  const parts = prompt.parts.filter(part => part.type !== 'text' || !arrived.has(part.text));
+  return parts.length > 0 ? { ...prompt, parts } : undefined;
 }
 
 /** The message of the user's as it will be in the session. */

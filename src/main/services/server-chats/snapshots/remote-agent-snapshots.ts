@@ -24,7 +24,13 @@ import { type RemoteBinding, STOPPED_BEFORE } from '../journal-records.ts';
 import { LiveChats } from '../live/live-chats.ts';
 import { ServerEvents } from '../live/server-events.ts';
 import { SubagentSessions, type SubagentSpend } from '../sub-agents/subagent-sessions.ts';
-import { failureOf, missingReply, waitingUserMessage, withFailures } from './added-messages.ts';
+import {
+  failureOf,
+  missingReply,
+  stillUnsent,
+  waitingUserMessage,
+  withFailures,
+} from './added-messages.ts';
 import { titleOf } from './chat-projection.ts';
 import { judgeSession, type SessionSigns, type SessionVerdict } from './judge-session.ts';
 import { withBeginning } from './kept-beginning.ts';
@@ -181,7 +187,7 @@ export class RemoteAgentSnapshots {
     const messages = withFailures(told, failure ? [...stored, failure] : stored);
     const whole = [
       ...(isCut ? withBeginning(messages, stored) : messages),
-      ...this.#added(context.chat, verdict),
+      ...this.#added(context.chat, verdict, messages),
     ];
     this.#write(chatId, whole, stored);
     if (observed(chatId)) this.#live.goOn(chatId, { facts, filesBefore, messages: whole });
@@ -254,8 +260,9 @@ export class RemoteAgentSnapshots {
   #added(
     { id: chatId, settings: { modelId } }: ChatRecord,
     { delivery, isUnconfirmed }: SessionVerdict,
+    feed: readonly MessageRecord[],
   ): readonly MessageRecord[] {
-    const prompt = this.#services.state.waitingPrompts.get(chatId);
+    const prompt = stillUnsent(this.#services.state.waitingPrompts.get(chatId), feed);
     const added: MessageRecord[] = [];
     if (prompt) added.push(waitingUserMessage(prompt));
     if (prompt?.failed !== undefined && prompt.failed !== STOPPED_BEFORE) {

@@ -4,7 +4,7 @@ import { messageOf } from '../../../../shared/unknown-values.ts';
 import { type RequestDesk, rejectStopped } from '../../opencode/runtime/stopped-requests.ts';
 import type { ServerChatContext } from '../agent-authority.ts';
 import { answered, type EngineReply, replyTo } from '../engine-answers.ts';
-import { type RemoteBinding, STOPPED_BEFORE } from '../journal-records.ts';
+import { type RemoteBinding, STOPPED_BEFORE, unsentPrompt } from '../journal-records.ts';
 import { endResumeDestination, isWorking } from '../lifecycle/environments.ts';
 import type { TurnServices } from './turn-services.ts';
 
@@ -15,7 +15,7 @@ export async function stopBound(services: TurnServices, chatId: string): Promise
   const waiting = state.waitingPrompts.get(chatId);
   if (waiting && waiting.failed === undefined) {
     // It is never sent, but nobody else has the user's words.
-    state.waitingPrompts.set(chatId, { ...waiting, failed: STOPPED_BEFORE });
+    state.waitingPrompts.set(chatId, unsentPrompt(waiting, STOPPED_BEFORE));
     state.save();
   }
   // Before anything waits: what the user decides about the queue from now on comes after this.
