@@ -113,11 +113,8 @@ export function accountServerActions({
       await enrollment.removeWorkspace(workspaceId);
       const origin = originOf(workspace.address);
       const saved = connections.list().find(({ address }) => originOf(address) === origin);
-      if (saved) {
-        // Its key is revoked with it, and would keep the server here.
-        if (saved.kind === 'opencode') await link.detachConnection(saved.id);
-        connections.remove(saved.id);
-      }
+      // Else its chats would seem to work for ever.
+      if (saved) await removeConnection(saved.id);
       sync.refresh();
       return true;
     },

@@ -1,11 +1,14 @@
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
 import { expect, onTestFinished, test } from 'vitest';
+import { STAND_IN_MODELS } from '../../../../stand-ins/router/models.ts';
+import { taskScript } from '../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { PATIENCE_MS } from '../../../../test/support/patience.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import type { CloudWorkspace } from '../../../domain/servers/account-servers.ts';
 import type { RemoteConnectionInfo } from '../../../domain/servers/remote-connections.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import type { Core } from '../core.ts';
 import { createCore } from '../create-core.ts';
 
@@ -68,7 +71,8 @@ test('a server of the account comes by itself, heals by itself, and stays away o
 });
 
 test('the cloud workspace is there while its user is signed in, and ends when they want', async () => {
-  await using router = await startStandInRouter({ folder: temporaryFolder() });
+  const script = taskScript([[{ say: 'This takes ' }, { pause: 10 * 60_000 }]]);
+  await using router = await startStandInRouter({ folder: temporaryFolder(), script });
   trust(await router.certificate());
   const answers = [1, 0];
   const { platform } = testPlatform({
@@ -87,10 +91,21 @@ test('the cloud workspace is there while its user is signed in, and ends when th
   await core.dispatch('auth.signIn', [router.secureUrl]);
   await expect.poll(() => serversOf(core), PATIENCE).toMatchObject([ready]);
 
+  const [{ id = '' } = {}] = await serversOf(core);
+  const settings = {
+    ...DEFAULT_TASK_SETTINGS,
+    modelId: STAND_IN_MODELS[0]?.id,
+    executionTarget: await core.dispatch('remote.defaultTarget', [id]),
+  };
+  await core.dispatch('agent.startChat', [settings, 'Go', [], `chat_req_${'0a'.repeat(16)}`]);
+  const chats = () => core.dispatch('agent.listChats', []);
+  expect(await chats()).toMatchObject([{ status: 'running' }]);
+
   expect(await core.dispatch('remote.removeWorkspace', [workspace.id])).toBe(false);
   expect(await core.dispatch('remote.removeWorkspace', [workspace.id])).toBe(true);
   expect(await serversOf(core)).toEqual([]);
   expect(await core.dispatch('remote.workspace', [])).toBeNull();
+  expect(await chats()).toMatchObject([{ status: 'stopped' }]);
   await core.shutdown();
 });
 
