@@ -75,6 +75,22 @@ test('a call that is removed meanwhile ends its work, and the next one begins', 
   expect(told).not.toContainEqual(expect.objectContaining({ status: 'failed' }));
 });
 
+test('with damaged models one call fails, and the others wait until they are mended', async () => {
+  const { queue, store, jobs, add, state } = await queueOf();
+  const failed = add({ startedAt: 1 });
+  const waiting = add({ startedAt: 2 });
+  const done = queue.pump();
+  (await jobs.next()).done.reject(new Error('models-missing'));
+  await done;
+  const statuses = () => [failed, waiting].map(id => store.get(id)?.status);
+  expect(statuses()).toEqual(['failed', 'queued']);
+  state.isDistrusted = false;
+  const mended = queue.pump();
+  (await jobs.next()).done.resolve(RESULT);
+  await mended;
+  expect(statuses()).toEqual(['failed', 'ready']);
+});
+
 test('a title that the user gives while a model looks for one stays', async () => {
   const asked = Promise.withResolvers<string | null>();
   const title = vi.fn(() => asked.promise);
@@ -103,7 +119,7 @@ test('an application that closes leaves the call to the next start', async () =>
 
 async function queueOf(title: () => Promise<string | null> = async () => null) {
   const events: TranscriptionEvent[] = [];
-  const state = { isClosing: false };
+  const state = { isClosing: false, isDistrusted: false };
   const part = { log() {}, now: Date.now, closing: () => state.isClosing };
   const store = await CallStore.open({
     ...part,
@@ -126,7 +142,13 @@ async function queueOf(title: () => Promise<string | null> = async () => null) {
     summaries: null,
     serverOffer: () => null,
     serverTranscribe: () => Promise.reject(new Error('nobody is asked')),
-    models: { usable: () => true, root: () => 'models' },
+    models: {
+      usable: () => !state.isDistrusted,
+      root: () => 'models',
+      distrust() {
+        state.isDistrusted = true;
+      },
+    },
     worker: {
       transcribe({ id }, onStage, signal) {
         const done = Promise.withResolvers<TranscriptResult>();

@@ -23,7 +23,7 @@ export interface TranscriptionQueueOptions extends QueueOptions {
     offer: TranscriptionOffer,
     signal: AbortSignal,
   ) => Promise<TranscriptResult>;
-  readonly models: Pick<SpeechModels, 'usable' | 'root'>;
+  readonly models: Pick<SpeechModels, 'usable' | 'root' | 'distrust'>;
   readonly worker: Pick<WorkerClient, 'transcribe'>;
   /** How many threads recognise speech. */
   readonly threads: number;
@@ -96,7 +96,7 @@ export class TranscriptionQueue implements CallQueue {
   }
 
   async #transcribe(id: string, engine: TranscriptionEngine): Promise<void> {
-    const { store, archive, closing, log, keepAwake } = this.#options;
+    const { store, archive, models, closing, log, keepAwake } = this.#options;
     const release = keepAwake();
     const work: Work = { id, abort: new AbortController() };
     const { signal } = work.abort;
@@ -118,6 +118,8 @@ export class TranscriptionQueue implements CallQueue {
       log(`transcription: call ${id} failed: ${messageOf(error)}`);
       const failure = transcriptionErrorCodeOf(error);
       store.update(id, { status: 'failed', stage: null, progress: null, error: failure });
+      // The calls after it wait until they are whole again.
+      if (failure === 'models-missing') models.distrust();
     } finally {
       await audio?.release().catch(error => log(`transcription: call ${id}: ${messageOf(error)}`));
       this.#work = undefined;

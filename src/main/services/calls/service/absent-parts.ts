@@ -29,6 +29,7 @@ export const noModels: SpeechModels = {
   root: () => '',
   usable: () => false,
   needsCheck: () => false,
+  distrust() {},
   install: async () => refuse('local-unavailable'),
   pause() {},
   dispose() {},

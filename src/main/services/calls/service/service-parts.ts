@@ -100,6 +100,8 @@ export interface SpeechModels {
   usable(): boolean;
   /** The files are there and were never checked. */
   needsCheck(): boolean;
+  /** A transcription found them damaged: they aren't used again before the next install. */
+  distrust(): void;
   /** Ends with the download, and never fails. */
   install(): Promise<void>;
   pause(): void;

@@ -114,7 +114,8 @@ test('finds a model that was damaged on the disk, and fetches only that one', as
   bytes[1000] = (bytes[1000] ?? 0) ^ 1;
   writeFileSync(detector, bytes);
   expect(() => new InstalledModels(first.root()).checkedFile('vad')).toThrow('models-missing');
-  writeFileSync(join(first.root(), '.verified'), 'another list');
+  first.distrust();
+  expect(first.usable()).toBe(false);
   const { manager: second } = manager(folder, site.fetch);
   expect(second.needsCheck()).toBe(true);
   site.asked.length = 0;

@@ -1,5 +1,5 @@
 /** The speech models of this computer: whether they are there, and their download. */
-import { readFileSync, statSync } from 'node:fs';
+import { readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ModelsState } from '../../../../../domain/calls/local-engine.ts';
 import { messageOf } from '../../../../../shared/unknown-values.ts';
@@ -64,6 +64,13 @@ export class ModelsManager implements SpeechModels {
 
   needsCheck(): boolean {
     return this.#complete && this.#state.status === 'missing';
+  }
+
+  distrust(): void {
+    if (!this.usable()) return;
+    // Without it the next start would trust them again.
+    rmSync(join(this.root(), VERIFIED_MARK), { force: true });
+    this.#set({ status: 'missing', total: this.#total });
   }
 
   async install(): Promise<void> {
