@@ -45,13 +45,14 @@ test.each([
 });
 
 test('a session that somebody found and works in belongs to no other chat', async () => {
-  const { start, settings, server, connectionId } = await chatsOnServer('opencode');
+  const { start, settings, server, connections, connectionId } = await chatsOnServer('opencode');
   server.cause(SESSION);
   const lost = start().sessions.create(settings());
   await expect(lost).rejects.toThrow('remote-session-create-failed');
   const chats = start();
-  const place = settings().executionTarget as RemoteTarget;
-  const [{ id = '' } = {}] = await chats.sessions.list(connectionId, place.directory);
+  const { directory } = settings().executionTarget as RemoteTarget;
+  const { v2 } = await connections.clients(connectionId, directory);
+  const [{ id = '' } = {}] = (await v2.session.list({ directory })).data ?? [];
   const found = await chats.attachSession(settings(), id);
   await chats.settings.update(found.id, settings({ modelId: found.settings.modelId }), true);
   const made = await chats.sessions.create(settings());
