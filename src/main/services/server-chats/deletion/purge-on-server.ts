@@ -3,7 +3,11 @@ import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { isMissing, replyTo } from '../engine-answers.ts';
 import type { RemoteBinding } from '../journal-records.ts';
-import { endEnvironment, endResumeDestination } from '../lifecycle/environments.ts';
+import {
+  endEnvironment,
+  endResumeDestination,
+  followGeneration,
+} from '../lifecycle/environments.ts';
 import { SessionDeletedError } from '../lifecycle/resume-environment.ts';
 import type { DeletionServices } from './deletion-services.ts';
 
@@ -39,10 +43,7 @@ export async function purgeOnServer(services: DeletionServices, chatId: string):
   await endCopy();
 }
 
-/**
- * After a crash of the server the session is still there, in a generation that no chat works with.
- * False when the server has cleared the environment away, and the session with it.
- */
+/** False when the server has cleared the environment away, and the session with it. */
 async function followEnvironment(
   { state, authority, connections }: DeletionServices,
   chatId: string,
@@ -53,9 +54,7 @@ async function followEnvironment(
   const known = await connections.environments(connectionId);
   authority.assertCurrent(binding);
   const environment = known.find(({ id }) => id === environmentId);
-  if (environment && environment.generation > binding.generation) {
-    state.bindChat(authority.chat(chatId), { ...binding, generation: environment.generation });
-  }
+  if (environment) followGeneration(state, authority.chat(chatId), environment);
   return environment !== undefined;
 }
 

@@ -11,7 +11,13 @@ import { SCHEDULE_MARKER } from '../agent-protocol.ts';
 import { answered } from '../engine-answers.ts';
 import type { RemoteBinding } from '../journal-records.ts';
 import { newServerChatId } from './create-chat.ts';
-import { engineOf, isWorking, type RemoteTarget, remoteTargetOf } from './environments.ts';
+import {
+  engineOf,
+  followGeneration,
+  isWorking,
+  type RemoteTarget,
+  remoteTargetOf,
+} from './environments.ts';
 import type { LifecycleServices } from './lifecycle-services.ts';
 
 export interface Attachment {
@@ -44,6 +50,7 @@ export async function attachBoundSession(
   assertWanted();
   const known = boundChat(services, target, sessionId);
   if (known) {
+    if (environment) followGeneration(state, known, environment);
     if (title !== undefined) services.nameRun(known.id, title);
     return authority.chat(known.id);
   }

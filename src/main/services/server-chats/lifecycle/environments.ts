@@ -1,6 +1,7 @@
 /** Environments of managed servers that were asked for and have no chat yet. */
 import { randomBytes } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
+import type { ChatRecord } from '../../../../domain/chats/chat-records.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import type { RemoteEnvironment } from '../../../../domain/servers/environments.ts';
 import type { ExecutionTarget, TaskSettings } from '../../../../domain/tasks/task-settings.ts';
@@ -104,6 +105,17 @@ export async function untilWorking(
     current = await read();
   }
   return current;
+}
+
+/** After a crash of the server the session is still there, in a generation that no chat works with. */
+export function followGeneration(
+  state: RemoteAgentJournal,
+  chat: ChatRecord,
+  { generation }: Pick<RemoteEnvironment, 'generation'>,
+): void {
+  const binding = state.bindings.get(chat.id);
+  if (!binding || generation <= binding.generation) return;
+  state.bindChat(chat, { ...binding, generation });
 }
 
 /** It counts that the environment runs no more, also when only the answer was lost. */

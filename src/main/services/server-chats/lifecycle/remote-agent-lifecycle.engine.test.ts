@@ -187,3 +187,18 @@ test('a stop does not wait for the copy in which the chat was to go on', async (
   const copies = await connections.environments(connectionId);
   expect(copies.map(({ status }) => status)).toEqual(['stopped', 'stopped']);
 });
+
+test('a chat whose server has crashed is found again, and goes on', async () => {
+  const { start, say, settings, server, store } = await chatsOnServer('supervisor', [
+    [{ say: 'Done' }],
+  ]);
+  const chats = start();
+  const { id } = await chats.sessions.create(settings());
+  const { environmentId, sessionId } = chats.authority.binding(id);
+  await server.startEnvironmentAnew(environmentId ?? '');
+  await chats.messages(id);
+  expect(store.getChat(id)?.status).toBe('error');
+  const found = await chats.attachSession(chats.authority.chat(id).settings, sessionId);
+  expect(found.id).toBe(id);
+  await say(id, 'Go on');
+});
