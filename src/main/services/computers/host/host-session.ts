@@ -1,10 +1,19 @@
 /** One computer that watches or drives this one, for as long as its channel stands. */
+
+import type { PeerChat } from '../../../../domain/computers/peer-views.ts';
 import { RemoteError } from '../../../../domain/computers/remote-error.ts';
 import type { SecureChannel } from '../channel/secure-channel.ts';
 import { FollowedFeed } from './followed-feed.ts';
 import type { HostRights } from './host-rights.ts';
+import type { PeerChatForm } from './peer-chat-list.ts';
 import { PeerUploads, type UploadRoom } from './peer-uploads.ts';
 import { PortEventFeed } from './port-event-feed.ts';
+
+interface HostEvent {
+  readonly type: string;
+  readonly chat_id?: string;
+  readonly [field: string]: unknown;
+}
 
 export class HostSession {
   readonly channel: SecureChannel;
@@ -12,10 +21,13 @@ export class HostSession {
   readonly feed: FollowedFeed;
   readonly ports: PortEventFeed;
   /** How it last asked for the chats; those that it is told unasked come in the same form. */
-  listing = { servers: false, titleLabels: false };
+  listing: PeerChatForm = { servers: false, titleLabels: false };
+  readonly #rights: HostRights;
+  #isListDue = false;
 
   constructor(channel: SecureChannel, rights: HostRights, room: UploadRoom) {
     this.channel = channel;
+    this.#rights = rights;
     this.uploads = new PeerUploads(room);
     const whenClear = (act: () => void) => channel.whenClear(act);
     this.feed = new FollowedFeed({
@@ -32,9 +44,20 @@ export class HostSession {
   }
 
   /** What is too large for the channel has to be read from there. */
-  tell(event: { readonly type: string; readonly chat_id?: string }): void {
+  tell(event: HostEvent): void {
     if (this.#tryToTell(event) || event.chat_id === undefined) return;
     this.#tryToTell({ type: 'stale', chat_id: event.chat_id });
+  }
+
+  /** Tells the chats as they are once all before them has left: a slow link gets fewer lists. */
+  tellChats(list: (form: PeerChatForm) => readonly PeerChat[]): void {
+    if (this.#isListDue) return;
+    this.#isListDue = true;
+    this.channel.whenClear(() => {
+      this.#isListDue = false;
+      if (!this.#rights.allows(this.channel, 'chats.list')) return;
+      this.tell({ type: 'chats', chats: list(this.listing) });
+    });
   }
 
   /** Of the files that this very session brought, each goes with one message. */

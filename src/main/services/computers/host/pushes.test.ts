@@ -1,7 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { question } from '../../../../../test/support/records/chat-records.ts';
+import type { PeerChat } from '../../../../domain/computers/peer-views.ts';
+import { DEFAULT_REMOTE_CONTROL_POLICY } from '../../../../domain/computers/policy.ts';
 import type { StreamEvent } from '../../../../domain/ports/port-events.ts';
+import { SecureChannel } from '../channel/secure-channel.ts';
 import { FollowedFeed } from './followed-feed.ts';
+import { HostRights } from './host-rights.ts';
+import { HostSession } from './host-session.ts';
+import { UploadRoom } from './peer-uploads.ts';
 import { PortEventFeed } from './port-event-feed.ts';
 
 beforeEach(() => {
@@ -98,4 +104,35 @@ test('events stop for good with the right to drive, and what was lost is named o
   isAllowed = true;
   tell(notice);
   expect(told).toHaveLength(4);
+});
+
+test('while the link is full the chats wait, and are told once as they are in the end', () => {
+  const { told, whenClear, fill, clear } = link();
+  let policy = DEFAULT_REMOTE_CONTROL_POLICY;
+  const rights = new HostRights({
+    policy: () => policy,
+    restricted: () => false,
+    approvalCode: async () => 'invalid',
+    chat: () => null,
+  });
+  const channel = new SecureChannel('channel', 'phone', { write() {}, whenClear });
+  vi.spyOn(channel, 'event').mockImplementation(event => told.push(event));
+  const session = new HostSession(channel, rights, new UploadRoom());
+  let updatedAt = 0;
+  const chats = (): readonly PeerChat[] => [
+    { id: 'chat', title: '', status: 'idle', updatedAt, project: null, waiting: 0 },
+  ];
+  fill();
+  while (updatedAt < 100) {
+    updatedAt += 1;
+    session.tellChats(chats);
+  }
+  clear();
+  expect(told).toMatchObject([{ type: 'chats', chats: [{ updatedAt: 100 }] }]);
+
+  fill();
+  session.tellChats(chats);
+  policy = { ...policy, blocked: ['phone'] };
+  clear();
+  expect(told).toHaveLength(1);
 });

@@ -3,8 +3,9 @@
  * policy, writes down what they changed, and tells them what is new.
  */
 import type { AgentEvent } from '../../../../domain/agent/agent-events.ts';
-import { isPeerMethod, type PeerMethod } from '../../../../domain/computers/peer-methods.ts';
+import { isPeerMethod } from '../../../../domain/computers/peer-methods.ts';
 import { PEER_PORT_EXCLUDED_PORTS } from '../../../../domain/computers/peer-ports.ts';
+import type { PeerChat } from '../../../../domain/computers/peer-views.ts';
 import { RemoteError } from '../../../../domain/computers/remote-error.ts';
 import type { StreamEvent } from '../../../../domain/ports/port-events.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
@@ -17,7 +18,7 @@ import { HostReceipts, type ReceiptStore } from './host-receipts.ts';
 import { parseHostRequest } from './host-requests.ts';
 import { HostRights, type HostRightsOptions } from './host-rights.ts';
 import { HostSession } from './host-session.ts';
-import { listPeerChats } from './peer-chat-list.ts';
+import { listPeerChats, type PeerChatForm } from './peer-chat-list.ts';
 import { peerDecisions } from './peer-decisions.ts';
 import { UploadRoom } from './peer-uploads.ts';
 import { portCalls } from './port-calls.ts';
@@ -42,6 +43,8 @@ export class RemoteControlHost {
   readonly #sessions = new Set<HostSession>();
   readonly #chats: PushTimer;
   readonly #uploadRoom = new UploadRoom();
+  /** The chats since they last changed, by the form in which they are told. */
+  readonly #lists = new Map<string, readonly PeerChat[]>();
   /** The last list that was told, as JSON. */
   #decisions = '';
 
@@ -116,7 +119,10 @@ export class RemoteControlHost {
     const text = JSON.stringify(open);
     if (text === this.#decisions) return;
     this.#decisions = text;
-    this.#tell('decisions.list', () => ({ type: 'decisions', open }));
+    for (const session of this.#sessions) {
+      const isAllowed = this.#rights.allows(session.channel, 'decisions.list');
+      if (isAllowed) session.tell({ type: 'decisions', open });
+    }
   }
 
   onPortEvent(event: StreamEvent): void {
@@ -130,19 +136,15 @@ export class RemoteControlHost {
 
   /** Sessions that want the chats in the same form share one list. */
   #tellChats(): void {
-    const lists = new Map<string, ReturnType<typeof listPeerChats>>();
-    this.#tell('chats.list', ({ listing }) => {
-      const form = JSON.stringify(listing);
-      const chats = lists.get(form) ?? listPeerChats(this.#options.host, listing);
-      lists.set(form, chats);
-      return { type: 'chats', chats };
-    });
+    this.#lists.clear();
+    for (const session of this.#sessions) session.tellChats(form => this.#listChats(form));
   }
 
-  #tell(method: PeerMethod, eventFor: (session: HostSession) => { readonly type: string }): void {
-    for (const session of this.#sessions) {
-      if (this.#rights.allows(session.channel, method)) session.tell(eventFor(session));
-    }
+  #listChats(form: PeerChatForm): readonly PeerChat[] {
+    const key = JSON.stringify(form);
+    const chats = this.#lists.get(key) ?? listPeerChats(this.#options.host, form);
+    this.#lists.set(key, chats);
+    return chats;
   }
 
   async #serve(session: HostSession, method: string, params: unknown): Promise<unknown> {
