@@ -243,7 +243,7 @@ export class RecordingController implements CallRecording {
 
   #activate(
     state: RecordingState,
-    { source, target, caller, deniedCall = null }: Start,
+    { source, target, caller, deniedCall }: Start,
     recorder: Recorder,
     letSleep: () => void,
   ): ActiveRecording {
@@ -280,7 +280,7 @@ export class RecordingController implements CallRecording {
     const recording: ActiveRecording = {
       state,
       call: target.call,
-      deniedCall,
+      otherCall: deniedCall ?? target.browser ?? null,
       heard: state.kind === 'meeting' ? null : target.pids,
       sound,
       native,
@@ -391,8 +391,8 @@ export class RecordingController implements CallRecording {
   }
 
   /** Its call isn't to be recorded again while it goes on. */
-  #suppress({ call, deniedCall }: ActiveRecording): void {
-    const ended = call ?? deniedCall;
+  #suppress({ call, otherCall }: ActiveRecording): void {
+    const ended = call ?? otherCall;
     if (ended) this.#detector?.suppress(ended);
   }
 

@@ -11,6 +11,8 @@ export interface RecordingTarget {
   readonly call: DetectedCall | null;
   /** In place of the name of an app. */
   readonly label: string | null;
+  /** A browser with a call that isn't known. */
+  readonly browser?: DetectedCall;
   /** Whose sound is the other side; without any it is all that the computer plays. */
   readonly pids: readonly number[];
   readonly capture: CaptureKind;
@@ -47,7 +49,7 @@ export async function chooseTarget(
   if (kind === 'call' || target === MIC_ONLY) return { target };
   const permissions = await capture.permissions().catch(() => null);
   if (permissions?.systemAudio !== 'denied') return { target };
-  return { target: MIC_ONLY, deniedCall: target.call };
+  return { target: MIC_ONLY, deniedCall: target.call ?? target.browser ?? null };
 }
 
 export function targetOf(call: DetectedCall): RecordingTarget {
@@ -64,6 +66,6 @@ async function soundOfCall(
   if (kind === 'call') return SYSTEM_SOUND;
   const browser = micBrowser(processes, os);
   if (!browser) return MIC_ONLY;
-  const label = callBrowserName(browser.family, language());
-  return { call: null, label, pids: browser.pids, capture: 'app' };
+  const label = callBrowserName(browser.app.name, language());
+  return { call: null, label, browser, pids: browser.pids, capture: 'app' };
 }
