@@ -6,6 +6,7 @@ import type { RemoteBinding } from '../journal-records.ts';
 import {
   endEnvironment,
   endResumeDestination,
+  environmentIn,
   followGeneration,
 } from '../lifecycle/environments.ts';
 import { SessionDeletedError } from '../lifecycle/resume-environment.ts';
@@ -51,9 +52,8 @@ async function followEnvironment(
   const binding = authority.binding(chatId);
   const { connectionId, environmentId } = binding;
   if (environmentId === null) return true;
-  const known = await connections.environments(connectionId);
+  const environment = await environmentIn(connections, connectionId, environmentId);
   authority.assertCurrent(binding);
-  const environment = known.find(({ id }) => id === environmentId);
   if (environment) followGeneration(state, authority.chat(chatId), environment);
   return environment !== undefined;
 }

@@ -16,7 +16,7 @@ import type { LifecycleServices } from './lifecycle-services.ts';
 const ENVIRONMENT_READY_WAIT_MS = 30_000;
 export const ENVIRONMENT_POLL_MS = 1000;
 
-type EnvironmentStops = Pick<RemoteConnections, 'environment' | 'stopEnvironment'>;
+type EnvironmentStops = Pick<RemoteConnections, 'environment' | 'environments' | 'stopEnvironment'>;
 export type RemoteTarget = Extract<ExecutionTarget, { kind: 'remote' }>;
 
 export function remoteTargetOf(settings: TaskSettings): RemoteTarget {
@@ -48,6 +48,15 @@ export function hasEnded({ status }: RemoteEnvironment): boolean {
   return status === 'stopped' || status === 'stopping' || status === 'quarantined';
 }
 
+/** Undefined once the server has cleared it away: asked for it alone, a server only refuses. */
+export async function environmentIn(
+  connections: Pick<RemoteConnections, 'environments'>,
+  connectionId: string,
+  environmentId: string,
+): Promise<RemoteEnvironment | undefined> {
+  return (await connections.environments(connectionId)).find(({ id }) => id === environmentId);
+}
+
 /** The record of a request for an environment, which outlives the application. */
 export interface EnvironmentRequest {
   readonly connectionId: string;
@@ -61,23 +70,25 @@ export interface EnvironmentRequest {
 
 /**
  * What the server has made for the request, or makes now. No chat is bound to it yet: one that has
- * ended meanwhile is of no use to anybody, and another is asked for.
+ * ended meanwhile, or was cleared away, is of no use to anybody, and another is asked for.
  */
 export async function requestedEnvironment(
   { connections }: Pick<LifecycleServices, 'connections'>,
   request: EnvironmentRequest,
 ): Promise<RemoteEnvironment> {
   const { connectionId } = request;
-  const found = await find();
-  if (!hasEnded(found)) return found;
-  connections.abandonAllocation(connectionId, request.current().requestId);
+  const { requestId, environmentId } = request.current();
+  const found =
+    environmentId === undefined
+      ? await make()
+      : await environmentIn(connections, connectionId, environmentId);
+  if (found && !hasEnded(found)) return found;
+  connections.abandonAllocation(connectionId, requestId);
   request.renew();
-  return find();
+  return make();
 
-  async function find(): Promise<RemoteEnvironment> {
-    const { requestId, environmentId } = request.current();
-    if (environmentId !== undefined) return connections.environment(connectionId, environmentId);
-    const environment = await request.allocate(requestId);
+  async function make(): Promise<RemoteEnvironment> {
+    const environment = await request.allocate(request.current().requestId);
     request.keep(environment.id);
     return environment;
   }
@@ -139,8 +150,8 @@ export async function endResumeDestination(
 ): Promise<void> {
   const destinationId = state.resumeIntents.get(chatId)?.destinationId;
   if (destinationId === undefined) return;
-  const destination = await connections.environment(connectionId, destinationId);
-  if (destination.status === 'stopped' || destination.status === 'stopping') return;
+  const destination = await environmentIn(connections, connectionId, destinationId);
+  if (!destination || destination.status === 'stopped' || destination.status === 'stopping') return;
   await endEnvironment(connections, connectionId, destination);
 }
 

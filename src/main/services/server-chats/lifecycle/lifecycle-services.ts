@@ -22,6 +22,7 @@ export interface LifecycleServices {
     | 'models'
     | 'clients'
     | 'environment'
+    | 'environments'
     | 'allocate'
     | 'stopEnvironment'
     | 'completeAllocation'

@@ -60,17 +60,28 @@ test('a session that somebody found and works in belongs to no other chat', asyn
   expect(await sessionsBeside(chats, found.id)).toHaveLength(2);
 });
 
-test('an environment that ended before its chat was made gives way to another', async () => {
+test.each([
+  ['has ended', 2],
+  ['was cleared away', 1],
+])('an environment that %s before its chat was made gives way to another', async (what, left) => {
   const { start, settings, server, connections, connectionId } = await chatsOnServer('supervisor');
   server.cause(SESSION);
   const lost = start().sessions.create(settings());
   await expect(lost).rejects.toThrow('remote-session-create-failed');
   const [{ id = '' } = {}] = await connections.environments(connectionId);
-  await connections.stopEnvironment(connectionId, id, 1);
+  if (what === 'has ended') await connections.stopEnvironment(connectionId, id, 1);
+  else {
+    server.cause({
+      method: 'GET',
+      path: /\/environments$/,
+      times: 100,
+      changed: (known: readonly { id: string }[]) => known.filter(one => one.id !== id),
+    });
+  }
   const chats = start();
   const chat = await chats.sessions.create(settings());
   expect(chats.authority.binding(chat.id).environmentId).not.toBe(id);
-  expect(await connections.environments(connectionId)).toHaveLength(2);
+  expect(await connections.environments(connectionId)).toHaveLength(left);
 });
 
 test('a fork knows the conversation up to its message, and may do no more than its source', async () => {

@@ -40,7 +40,7 @@ export interface TurnServices {
   readonly store: Pick<Store, 'getChat'>;
   readonly connections: Pick<
     RemoteConnections,
-    'get' | 'models' | 'environment' | 'stopEnvironment' | 'quoteCloud'
+    'get' | 'models' | 'environment' | 'environments' | 'stopEnvironment' | 'quoteCloud'
   >;
   readonly authority: RemoteAgentAuthority;
   readonly decisions: RemoteAgentDecisions;
