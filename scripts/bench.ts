@@ -9,6 +9,7 @@ import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
 import { compressCall } from './benchmarks/call-compression.ts';
 import { openAllChats, searchKeys } from './benchmarks/chat-lists.ts';
+import { cloudDownload } from './benchmarks/cloud-download.ts';
 import { openCode } from './benchmarks/code-file.ts';
 import { connectorCall } from './benchmarks/connector-call.ts';
 import { firstPreview, keptPreview } from './benchmarks/document-previews.ts';
@@ -62,6 +63,7 @@ const benchmarks: readonly Benchmark[] = [
   tunnelledGigabyte,
   tunnelCrowd,
   serverGigabyte,
+  cloudDownload,
   readElsewhere,
   followedAnswer,
   projectUpload,

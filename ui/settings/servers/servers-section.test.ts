@@ -115,3 +115,71 @@ test('a link that the user gives up says nothing more', async () => {
   await expect.poll(() => button('Connect Tarn LLM').isEnabled()).toBe(true);
   expect(await page.getByRole('alert').count()).toBe(0);
 });
+
+const stopped = {
+  id: 'env_1',
+  projectId: 'shop',
+  generation: 1,
+  status: 'stopped',
+  inputDigest: DIGEST,
+};
+
+test('a backup whose restoring failed is asked for once more by the same request', async () => {
+  const backup = { id: DIGEST, kind: 'backup', hash: DIGEST, bytes: 2048, state: 'committed' };
+  const only = { ...backup, id: `0${DIGEST.slice(1)}`, kind: 'history', soleCopy: true };
+  const { page, button, text, answer, fail, calls } = await openServers({
+    'remote.list': [server({ kind: 'cloud' })],
+    'remote.cloudStorage': [
+      { ...backup, createdAt: 0, soleCopy: false },
+      { ...only, createdAt: 0 },
+    ],
+    'remote.environments': [stopped],
+    'remote.projects': [],
+    'remote.transfers': [],
+    'remote.recoveries': [],
+  });
+  await button('Server details').click();
+  await text('Only copy: deletion is unavailable.').waitFor();
+  expect(await button('Delete').nth(1).isDisabled()).toBe(true);
+  const restore = button('Restore selected files from backup');
+  expect(await restore.isDisabled()).toBe(true);
+  await page.getByRole('combobox', { name: 'Backup source environment' }).click();
+  await page.getByRole('option', { name: 'shop' }).click();
+  await fail('restoreCloudStorage', 'remote-management-busy');
+  await restore.click();
+  await page.getByRole('alert').waitFor();
+  await answer('restoreCloudStorage', null);
+  await restore.click();
+  await expect.poll(() => calls('restoreCloudStorage')).toHaveLength(2);
+  await restore.click();
+  await expect.poll(() => calls('restoreCloudStorage')).toHaveLength(3);
+  const requests = (await calls('restoreCloudStorage')) as readonly (readonly string[])[];
+  const [first, second, third] = requests.map(([, , , requestId]) => requestId);
+  expect([first === second, first === third]).toEqual([true, false]);
+});
+
+test('a result that could not be fetched is asked for again only while it belongs to the folder', async () => {
+  const grant = { id: 'lt_1', connectionId: 'own', projectId: 'shop', label: 'Shop', expiresAt: 0 };
+  const copy = { state: 'published', files: 1, bytes: 1, excluded: [], manifestDigest: DIGEST };
+  const { page, button, text, answer, fail, calls } = await openServers({
+    'remote.list': [server({ kind: 'supervisor' })],
+    'remote.environments': [stopped],
+    'remote.projects': [],
+    'remote.transfers': [
+      { ...grant, ...copy },
+      { ...grant, ...copy, id: 'lt_2', connectionId: 'other' },
+    ],
+    'remote.recoveries': [],
+  });
+  await button('Server details').click();
+  await page.getByRole('combobox', { name: 'Stopped task with results' }).click();
+  await page.getByRole('option', { name: 'env_1' }).click();
+  await fail('stageResult', 'remote-management-busy');
+  await button('Fetch and compare results').click();
+  await answer('environments', [{ ...stopped, status: 'ready' }]);
+  await button('Retry').click();
+  await text(
+    'That task is no longer available for this snapshot. Choose another stopped task if one is listed.',
+  ).waitFor();
+  expect(await calls('stageResult')).toEqual([['lt_1', 'env_1']]);
+});

@@ -2,6 +2,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { open, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { z } from 'zod';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import {
@@ -16,6 +17,7 @@ import type { RemoteConnections } from '../connections/remote-connections.ts';
 
 const OBJECTS_MAX = 100_000;
 const DOWNLOAD_MS = 60 * 60_000;
+const BUFFERED_BYTES = 4 * 1024 ** 2;
 const DOWNLOAD_PATH = '/v1/cloud/download/';
 
 const listSchema = z.array(cloudStorageEntrySchema).max(OBJECTS_MAX).readonly();
@@ -109,25 +111,26 @@ async function save(
     throw error;
   });
   try {
-    await using _file = file;
-    const digest = createHash('sha256');
-    let arrived = 0;
-    for await (const chunk of content) {
-      arrived += chunk.length;
-      if (arrived > bytes) throw new VerdalError('remote-cloud-storage-download-size');
-      digest.update(chunk);
-      await file.writeFile(chunk);
-    }
-    if (arrived !== bytes || digest.digest('hex') !== hash) {
-      throw new VerdalError('remote-cloud-storage-download-digest');
-    }
-    await file.sync();
+    // Written while more comes; the stream closes the file.
+    const writing = file.createWriteStream({ flush: true, highWaterMark: BUFFERED_BYTES });
+    await pipeline(content, checked, writing);
+    await rename(partial, destination);
   } catch (error) {
     await rm(partial, { force: true });
     throw error;
   }
-  await rename(partial, destination).catch(async (error: unknown) => {
-    await rm(partial, { force: true });
-    throw error;
-  });
+
+  async function* checked(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+    const digest = createHash('sha256');
+    let arrived = 0;
+    for await (const chunk of chunks) {
+      arrived += chunk.length;
+      if (arrived > bytes) throw new VerdalError('remote-cloud-storage-download-size');
+      digest.update(chunk);
+      yield chunk;
+    }
+    if (arrived !== bytes || digest.digest('hex') !== hash) {
+      throw new VerdalError('remote-cloud-storage-download-digest');
+    }
+  }
 }
