@@ -36,7 +36,7 @@ export function ScheduleRow(props: ScheduleRowProps) {
   const lastRun = lastRuns[0];
   const isSelected = selection.has(id);
   const press = ({ shiftKey }: MouseEvent) => {
-    if (selection.selecting) selection.toggle(id, shiftKey);
+    if (selection.selecting && !task.remoteOwner) selection.toggle(id, shiftKey);
   };
   return (
     <li
@@ -45,11 +45,15 @@ export function ScheduleRow(props: ScheduleRowProps) {
       aria-label={name}
       className={classNames('schedule-row', isSelected && 'is-selected')}
     >
-      <BulkCheckbox
-        state={isSelected ? 'true' : 'false'}
-        label={t('bulk.selectRow', { title: name })}
-        onToggle={shift => selection.toggle(id, shift)}
-      />
+      {task.remoteOwner ? (
+        <span />
+      ) : (
+        <BulkCheckbox
+          state={isSelected ? 'true' : 'false'}
+          label={t('bulk.selectRow', { title: name })}
+          onToggle={shift => selection.toggle(id, shift)}
+        />
+      )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the box beside it is for the keys */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: likewise */}
       <div className="schedule-row-main" onClick={press}>
@@ -57,7 +61,8 @@ export function ScheduleRow(props: ScheduleRowProps) {
         <span>{describeSchedule(t, schedule)}</span>
         <span className="schedule-row-runs">
           <span>
-            {t('scheduled.nextRun')}: {nextRunText(t, task, now)}
+            {t('scheduled.nextRun')}:{' '}
+            {task.remoteOwner ? t('scheduled.unified.transferred') : nextRunText(t, task, now)}
           </span>
           {lastRun && (
             <span className={classNames(lastRun.status === 'error' && 'is-failed')}>
@@ -78,9 +83,11 @@ function ScheduleRowActions(props: ScheduleRowProps) {
   const t = useT();
   const { scheduled } = useApp();
   const openChat = useChatOpener(lastRuns[0]);
+  /** The server decides on it; here it can only be taken off the list. */
+  const isHandedOver = task.remoteOwner !== undefined;
   return (
     <div className="schedule-row-actions">
-      {scheduleCanFire(task, now) && (
+      {!isHandedOver && scheduleCanFire(task, now) && (
         <Switch
           className="schedule-row-switch"
           label={t('scheduled.enabled')}
@@ -92,14 +99,18 @@ function ScheduleRowActions(props: ScheduleRowProps) {
           {false}
         </Switch>
       )}
-      <IconButton
-        icon="play"
-        size="sm"
-        className="schedule-row-run"
-        label={t('scheduled.runNow')}
-        onClick={() => void scheduled.runScheduledNow(id)}
-      />
-      <IconButton icon="pencil" size="sm" label={t('scheduled.edit')} onClick={onEdit} />
+      {!isHandedOver && (
+        <>
+          <IconButton
+            icon="play"
+            size="sm"
+            className="schedule-row-run"
+            label={t('scheduled.runNow')}
+            onClick={() => void scheduled.runScheduledNow(id)}
+          />
+          <IconButton icon="pencil" size="sm" label={t('scheduled.edit')} onClick={onEdit} />
+        </>
+      )}
       {openChat && (
         <IconButton icon="bot" size="sm" label={t('scheduled.openChat')} onClick={openChat} />
       )}

@@ -14,7 +14,9 @@ import { NewScheduleDialog } from './editor/new-schedule-dialog.tsx';
 import { ScheduleEditorDialog } from './editor/schedule-editor-dialog.tsx';
 import { PeerSchedules, usePeerSchedules } from './peer-schedules.tsx';
 import { ScheduleRow } from './schedule-row.tsx';
+import { ServerSchedules } from './server-schedules.tsx';
 import { useScheduledBulkActions } from './use-scheduled-bulk-actions.tsx';
+import { useServerJobs } from './use-server-jobs.ts';
 import './scheduled-page.css';
 
 const CLOCK_MS = 20_000;
@@ -22,12 +24,19 @@ const CLOCK_MS = 20_000;
 export default function ScheduledPage() {
   const t = useT();
   const now = useNow(CLOCK_MS);
-  const tasks = useStore(state => state.scheduledTasks);
+  const { servers, refresh } = useServerJobs();
+  const jobs = servers.flatMap(({ known }) => known.jobs);
+  const handedOver = new Set(jobs.map(({ localTaskId }) => localTaskId));
+  const tasks = useStore(state => state.scheduledTasks).filter(
+    ({ id, remoteOwner }) => remoteOwner?.phase !== 'revoked' && !handedOver.has(id),
+  );
   const peerSchedules = usePeerSchedules();
   const [edited, edit] = useState<ScheduledTask | 'new' | null>(null);
   const [removed, remove] = useState<ScheduledTask | null>(null);
   const [historyOf, showHistoryOf] = useState<string | null>(null);
-  const selection = useSelection(tasks.map(({ id }) => id));
+  const selection = useSelection(
+    tasks.filter(({ remoteOwner }) => !remoteOwner).map(({ id }) => id),
+  );
   const bulk = useScheduledBulkActions(selection, tasks, now);
   const list = useRef<HTMLUListElement>(null);
   useDestination(list);
@@ -42,7 +51,7 @@ export default function ScheduledPage() {
       }
     >
       <p className="scheduled-intro">{t('scheduled.subtitle')}</p>
-      {tasks.length + peerSchedules.length === 0 ? (
+      {tasks.length + peerSchedules.length + jobs.length === 0 ? (
         <EmptyState
           icon="clock"
           iconSize={24}
@@ -67,6 +76,9 @@ export default function ScheduledPage() {
             />
           ))}
           <PeerSchedules schedules={peerSchedules} now={now} />
+          {servers.map(server => (
+            <ServerSchedules key={server.connection.id} {...server} now={now} onChanged={refresh} />
+          ))}
         </ul>
       )}
       {bulk.element}

@@ -32,6 +32,7 @@ import { createWindowApi } from '../ports/window-api.ts';
 import { ProjectsController } from '../projects/projects-controller.ts';
 import { SandboxController } from '../sandbox/sandbox-controller.ts';
 import { ScheduledController } from '../schedules/scheduled-controller.ts';
+import { ServerSchedulesController } from '../schedules/server-schedules-controller.ts';
 import { SearchController } from '../search/search-controller.ts';
 import { CloudActionQuotes } from '../servers/cloud-action-quotes.ts';
 import { ServersController } from '../servers/servers-controller.ts';
@@ -122,6 +123,7 @@ export class AppCore {
   readonly onboarding: OnboardingController;
   readonly search: SearchController;
   readonly scheduled: ScheduledController;
+  readonly serverSchedules: ServerSchedulesController;
   readonly navigation: NavigationHistory;
   readonly #home: AppCore | undefined;
   readonly #events: PortEventRouter;
@@ -160,6 +162,7 @@ export class AppCore {
     this.peers = new PeersController(deps);
     this.sources = new PeerSources(this.store);
     this.scheduled = new ScheduledController({ ...deps, sources: this.sources });
+    this.serverSchedules = new ServerSchedulesController(deps);
     this.knowledge = new KnowledgeController(deps);
     this.chatQueue = new QueueController(deps);
     this.chats = new ChatsController({

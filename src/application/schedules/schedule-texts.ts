@@ -18,13 +18,13 @@ const WEEKDAY_TEXTS = [
 ] as const satisfies readonly TextKey[];
 
 /** "Every week, Monday, 09:00" */
-export function describeSchedule(t: Translator, schedule: ScheduleSpec): string {
+export function describeSchedule(t: Translator, schedule: ScheduleSpec, timeZone?: string): string {
   const kind = t(`scheduled.schedule.${schedule.kind}`);
   switch (schedule.kind) {
     case 'manual':
       return kind;
     case 'once':
-      return `${kind}, ${formatRunTime(schedule.at, t.language)}`;
+      return `${kind}, ${formatRunTime(schedule.at, t.language, timeZone)}`;
     case 'interval':
       return t('scheduled.everyMinutes', { n: schedule.minutes });
     case 'weekly':
@@ -34,11 +34,16 @@ export function describeSchedule(t: Translator, schedule: ScheduleSpec): string 
   }
 }
 
-export function nextRunText(t: Translator, task: ScheduledTask, now: number): string {
+export function nextRunText(
+  t: Translator,
+  task: Pick<ScheduledTask, 'enabled' | 'nextRunAt' | 'schedule'>,
+  now: number,
+  timeZone?: string,
+): string {
   const { enabled, nextRunAt, schedule } = task;
   if (!scheduleCanFire(task, now)) return t('scheduled.nextRun.once');
   if (!enabled) return t('scheduled.nextRun.paused');
-  if (nextRunAt !== null) return formatRunTime(nextRunAt, t.language);
+  if (nextRunAt !== null) return formatRunTime(nextRunAt, t.language, timeZone);
   return t(schedule.kind === 'once' ? 'scheduled.nextRun.once' : 'scheduled.nextRun.manual');
 }
 
@@ -51,10 +56,11 @@ export function scheduleCanFire(
 }
 
 /** "Mar 28, 2027, 2:30 AM" */
-export function formatRunTime(at: number, language: UiLanguage): string {
+export function formatRunTime(at: number, language: UiLanguage, timeZone?: string): string {
   return new Date(at).toLocaleString(uiLocale(language), {
     dateStyle: 'medium',
     timeStyle: 'short',
+    ...(timeZone !== undefined && { timeZone }),
   });
 }
 
