@@ -39,6 +39,7 @@ export function NewScheduleDialog({ onClose }: { readonly onClose: () => void })
         task={undefined}
         draft={chosen.draft}
         unavailable={isAway}
+        moving={switching}
         computerChoice={draft =>
           options.length > 1 && (
             <Select
@@ -46,7 +47,6 @@ export function NewScheduleDialog({ onClose }: { readonly onClose: () => void })
               visibleLabel
               options={options}
               value={chosen.id}
-              disabled={switching}
               onChange={id => void switchTo(id, draft)}
             />
           )

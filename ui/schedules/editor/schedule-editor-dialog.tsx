@@ -40,12 +40,15 @@ interface ScheduleEditorDialogProps {
   readonly computerChoice?: (draft: ScheduleDraft) => ReactNode;
   /** The computer can't take it now. */
   readonly unavailable?: boolean;
+  /** Another computer is about to take the draft as it is. */
+  readonly moving?: boolean;
   readonly onSaved?: () => void;
   readonly onClose: () => void;
 }
 
 export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
-  const { task, draft, computerChoice, unavailable = false, onSaved, onClose } = props;
+  const { task, draft, computerChoice, unavailable = false, moving = false } = props;
+  const { onSaved, onClose } = props;
   const t = useT();
   const { scheduled } = useApp();
   const now = useNow();
@@ -63,7 +66,7 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
   const modelUsable = model ? modelUsableByAgent(model) : null;
   const problem = scheduleProblem({ name, prompt, schedule, modelUsable });
   const problemText = problem && SCHEDULE_PROBLEM_TEXTS[problem];
-  const canSave = !problem && !isPast && !busy && !unavailable;
+  const canSave = !problem && !isPast && !busy && !unavailable && !moving;
 
   const close = () => {
     if (!busy) onClose();
@@ -105,7 +108,7 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
       }
     >
       <form id={formId} noValidate onSubmit={save}>
-        <fieldset className="schedule-editor" disabled={busy}>
+        <fieldset className="schedule-editor" disabled={busy || moving}>
           {unavailable && (
             <Callout tone="warn">{t('peers.error.remote-control-peer-offline')}</Callout>
           )}
