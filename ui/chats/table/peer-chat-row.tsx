@@ -16,6 +16,7 @@ import { useT } from '../../app/use-t.ts';
 import { CompactPlaceBadge } from '../../frame/place-badge.tsx';
 import { classNames } from '../../kit/class-names.ts';
 import { FadeText } from '../../kit/fade-text.tsx';
+import { Icon } from '../../kit/icon.tsx';
 import { IconLabel } from '../../kit/icon-label.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
 
@@ -34,13 +35,12 @@ export function PeerChatRow({ listed, now, selecting, showPlace, showProject }: 
   const title = chatTitleText(t, chat);
   const isAwaiting = isPeerChatAwaiting(chat);
   const mark = isAwaiting ? 'awaiting' : chat.status === 'error' && 'error';
-  const locked = t('chats.bulk.peerLocked');
   return (
-    <li className={classNames('chat-table-row', isAwaiting && 'is-awaiting')}>
+    <li className={classNames('chat-table-row is-elsewhere', isAwaiting && 'is-awaiting')}>
       <button
         type="button"
         className="chat-table-cells"
-        title={selecting ? locked : title}
+        title={title}
         aria-disabled={selecting}
         onClick={() => {
           if (!selecting) void home.openPeerChat(device.id, chat.id);
@@ -72,6 +72,12 @@ export function PeerChatRow({ listed, now, selecting, showPlace, showProject }: 
           {mark ? t(`chats.status.${mark}`) : relativeTimeText(t, chat.updatedAt, now)}
         </span>
       </button>
+      <span
+        className="bulk-box is-locked"
+        title={selecting ? t('chats.bulk.peerLocked') : undefined}
+      >
+        <Icon name="lock" size={12} />
+      </span>
     </li>
   );
 }
