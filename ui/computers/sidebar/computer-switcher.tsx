@@ -126,6 +126,7 @@ function Switcher({ own, others, shown }: SwitcherProps) {
         open={open}
         anchor={button}
         label={t('peers.switchTitle')}
+        width={300}
         items={items}
         onSelect={choose}
         onClose={() => setOpen(false)}

@@ -44,6 +44,8 @@ interface MenuProps {
   readonly placement?: Placement;
   /** Where the pointer asked for the menu. */
   readonly at?: Point | null;
+  /** Else it is as wide as its items need. */
+  readonly width?: number;
 }
 
 export function Menu({
@@ -56,6 +58,7 @@ export function Menu({
   align = 'start',
   placement = 'bottom',
   at = null,
+  width,
 }: MenuProps) {
   const box = useRef<HTMLDivElement>(null);
   const position = usePopoverPosition(open, box, anchor, { align, placement, at });
@@ -66,7 +69,7 @@ export function Menu({
       ref={box}
       onClose={onClose}
       label={label}
-      style={position}
+      style={{ ...position, width }}
       items={items}
       onSelect={onSelect}
       nested={Boolean(anchor.current?.closest('[role="dialog"], [role="menu"]'))}
