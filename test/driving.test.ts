@@ -3,11 +3,13 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import type { ChatRecord } from '../src/domain/chats/chat-records.ts';
 import type { RemoteControlState } from '../src/domain/computers/remote-control.ts';
+import { DEFAULT_TASK_SETTINGS } from '../src/domain/tasks/task-settings.ts';
 import type { App } from './support/application/app.ts';
 import { systemSpeaks } from './support/application/app-process.ts';
 import { createAppProfile } from './support/application/app-profile.ts';
-import { appOnDesktop } from './support/application/working-app.ts';
+import { appOnDesktop, workingApp } from './support/application/working-app.ts';
 import { codeFor } from './support/computers/authenticator.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
 
@@ -70,6 +72,44 @@ test('the other computer is driven with its own folders and chats, until it only
   expect(await own.call('agent.listChats')).toEqual([]);
 });
 
+test('a message for a computer that is off waits in the window, and is answered there once it is back', async () => {
+  const { own, other, there } = await homeAndOffice();
+  await other.call('sandbox.confirmHostAccess');
+  const { id } = (await other.call('agent.createChat', DEFAULT_TASK_SETTINGS)) as ChatRecord;
+  await other.call('agent.rename', id, 'The report');
+  await own.click('All chats');
+  await own.see('The report');
+  await other.stop();
+  await own.click(/^Home/);
+  await own.click(/^Office/);
+  await own.click('The report');
+  await own.click({ css: '.composer-box textarea' });
+  await own.type('Finish it');
+  await own.press('Enter');
+  await own.see({ css: '.deferred-messages' });
+
+  await there.start();
+  await own.see('The reply');
+  await own.gone({ css: '.deferred-messages' });
+});
+
+test('a task that starts by itself is made for the other computer, which keeps and runs it', async () => {
+  const { own, other } = await homeAndOffice();
+  await own.click('Scheduled');
+  await own.click({ css: '.page-actions .btn' });
+  await own.click('This computer');
+  await own.click('Office');
+  await own.click({ css: '.schedule-prompt-field' });
+  await own.type('Collect the mail');
+  await own.click('Create task');
+  await own.see({ css: '.schedule-row' });
+  expect(await other.call('scheduled.list')).toMatchObject([{ prompt: 'Collect the mail' }]);
+  expect(await own.call('scheduled.list')).toEqual([]);
+
+  await own.click('Run now');
+  await expect.poll(() => other.call('agent.listChats')).toMatchObject([{ status: 'done' }]);
+});
+
 test('an authenticator that reads the picture is linked by its code', async () => {
   const profile = await createAppProfile();
   onTestFinished(() => profile[Symbol.asyncDispose]());
@@ -99,6 +139,20 @@ test('an authenticator that reads the picture is linked by its code', async () =
   await app.gone({ css: '.qr-code' });
   expect(await isAllowed()).toBe(true);
 });
+
+/** "Home" may drive "Office". */
+async function homeAndOffice() {
+  const here = await workingApp(() => [{ say: 'The reply' }]);
+  const there = await createAppProfile({ router: here.router });
+  onTestFinished(() => there[Symbol.asyncDispose]());
+  const env = systemSpeaks('en');
+  const [own, other] = await Promise.all([here.start({ env }), there.start({ env })]);
+  await own.call('remoteControl.rename', await deviceId(own), 'Home');
+  await own.call('remoteControl.rename', await deviceId(other), 'Office');
+  await other.call('remoteControl.enable');
+  await own.see(/^Home/);
+  return { own, other, there };
+}
 
 async function openRemoteSettings(app: App): Promise<void> {
   await app.press('Control+,');
