@@ -12,6 +12,8 @@ const NAMES = {
   en: ['Home computer', 'Laptop'],
 } as const;
 
+const RECENT_CHAT = { css: '.sidebar-group:last-child .sidebar-row-main' };
+
 export const COMPUTER_SCREENS: readonly Screen[] = [
   { name: 'settings-remote', open: opensSettings('remote'), scrolls: '.settings-body' },
   { name: 'settings-remote-on', open: allowDriving, scrolls: '.settings-body' },
@@ -19,7 +21,12 @@ export const COMPUTER_SCREENS: readonly Screen[] = [
   { name: 'computers', open: listComputers },
   { name: 'computer-driven', open: driveComputer },
   { name: 'computer-watched', open: watchComputer },
+  { name: 'computer-chat', open: openWatchedChat },
+  { name: 'computer-project', open: openWatchedProject },
+  { name: 'computer-folders', open: chooseFolderThere },
+  { name: 'computer-away', open: writeToAway },
   { name: 'all-chats-everywhere', open: listAllChats },
+  { name: 'all-chats-everywhere-chosen', open: chooseAmongAll },
   { name: 'search-everywhere', open: searchAll },
 ];
 
@@ -54,6 +61,41 @@ async function watchComputer(stage: Stage): Promise<void> {
   await stage.app.click({ css: '.switcher' });
   await stage.app.click(new RegExp(`^${NAMES[stage.t.language][1]}`));
   await stage.app.see({ css: '.switcher.is-remote' });
+}
+
+async function openWatchedChat(stage: Stage): Promise<void> {
+  await watchComputer(stage);
+  await stage.app.click(RECENT_CHAT);
+  await stage.app.see({ css: '.composer' });
+}
+
+async function openWatchedProject(stage: Stage): Promise<void> {
+  await watchComputer(stage);
+  await stage.app.click({ css: '.sidebar-group .sidebar-row-main' });
+  await stage.app.see({ css: '.chat-table-row' });
+}
+
+async function chooseFolderThere(stage: Stage): Promise<void> {
+  await driveComputer(stage);
+  await stage.app.click(stage.t('composer.add'));
+  await stage.app.click(stage.t('folders.add'));
+  await stage.app.see({ css: '.peer-picker-list[aria-busy=false]' });
+}
+
+async function writeToAway(stage: Stage): Promise<void> {
+  const { other } = await secondComputer(stage);
+  await other.stop();
+  await stage.app.click({ css: '.switcher' });
+  await stage.app.click(new RegExp(`^${NAMES[stage.t.language][1]}`));
+  await stage.app.click(RECENT_CHAT);
+  await stage.app.see({ css: '.peer-notice' });
+}
+
+async function chooseAmongAll(stage: Stage): Promise<void> {
+  await keepManyChats(stage);
+  await listAllChats(stage);
+  await stage.app.evaluate(`document.querySelector('.chat-table-row > button.bulk-box').click()`);
+  await stage.app.see({ css: '.bulk-bar' });
 }
 
 async function listAllChats(stage: Stage): Promise<void> {
