@@ -115,19 +115,18 @@ export function ActivityRail({ chatId, compact, feedRef, goTo }: ActivityRailPro
           title={`${t('timeline.title')} (${shortcutLabel('Alt+↑/↓', clientPlatform)})`}
         />
       )}
-      {offered.map(({ id, label, icon }) => (
-        <IconButton key={id} {...button(id)} icon={icon} label={t(label)} />
-      ))}
-      {peer ? (
+      {peer && (
         <IconButton
           size="sm"
           icon="gitBranch"
           label={t('peers.changes.open')}
           onClick={() => peer.openChanges()}
         />
-      ) : (
-        <AgentSettingsPanel />
       )}
+      {offered.map(({ id, label, icon }) => (
+        <IconButton key={id} {...button(id)} icon={icon} label={t(label)} />
+      ))}
+      <AgentSettingsPanel />
       <Popover
         key={open}
         open={open !== null}

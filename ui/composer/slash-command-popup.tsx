@@ -1,6 +1,6 @@
-import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Icon } from '../kit/icon.tsx';
+import { useSettingsSectionOpener } from '../settings/use-settings-section-opener.ts';
 import { SuggestionList } from './suggestion-list.tsx';
 import type { CommandPopup } from './use-command-popup.ts';
 
@@ -11,7 +11,7 @@ interface SlashCommandPopupProps {
 
 export function SlashCommandPopup({ id, popup }: SlashCommandPopupProps) {
   const t = useT();
-  const app = useApp();
+  const openCommands = useSettingsSectionOpener('commands');
   return (
     <SuggestionList
       id={id}
@@ -23,13 +23,17 @@ export function SlashCommandPopup({ id, popup }: SlashCommandPopupProps) {
         name: `/${command.name}`,
         description: command.description,
       }))}
-      action={{
-        label: t('commands.manage'),
-        run() {
-          popup.dismiss();
-          app.openSettings('commands');
-        },
-      }}
+      action={
+        openCommands
+          ? {
+              label: t('commands.manage'),
+              run() {
+                popup.dismiss();
+                openCommands();
+              },
+            }
+          : undefined
+      }
     />
   );
 }

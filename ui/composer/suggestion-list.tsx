@@ -19,7 +19,7 @@ interface SuggestionListProps {
   /** Said in place of suggestions. */
   readonly note?: string | undefined;
   /** What else can be done, below them. */
-  readonly action?: { readonly label: string; readonly run: () => void };
+  readonly action?: { readonly label: string; readonly run: () => void } | undefined;
 }
 
 export function SuggestionList({

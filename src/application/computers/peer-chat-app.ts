@@ -31,7 +31,8 @@ export async function openPeerChatApp(
   const events = new Emitter<StreamEvent>();
   const id = peerChatId(chat);
   const info = new PeerChatInfo(home, chat, tellInfo);
-  const raw = buildPortsApi(peerChatCalls({ home, chat, info, pickFolder }), {
+  const shownAsSent = new Set<string>();
+  const raw = buildPortsApi(peerChatCalls({ home, chat, info, pickFolder, onStopped }), {
     attachFiles: files => home.ports.files.attachFiles(files),
     onEvent: listener => events.subscribe(listener),
   });
@@ -78,6 +79,12 @@ export async function openPeerChatApp(
     tellChat();
   }
 
+  /** Whether the other computer still does what it had not begun is seen in the feed. */
+  function onStopped(): void {
+    for (const sentId of shownAsSent) app.history.dropSent(id, sentId);
+    shownAsSent.clear();
+  }
+
   function followFeed(): () => void {
     const key = peerFeedKey(chat.deviceId, chat.chatId);
     return home.ports.remoteControl.subscribe(event => {
@@ -106,6 +113,7 @@ export async function openPeerChatApp(
     const shown = sentMessage({ text: text.trim(), attachments });
     app.drafts.delete(id);
     app.history.showSent(id, shown);
+    shownAsSent.add(shown.id);
     try {
       await sendToPeer(home, chat, { text, attachments, now });
       return true;

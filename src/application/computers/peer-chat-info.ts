@@ -1,7 +1,8 @@
 /** What is known of one chat of another computer: its entry in the list over there, and its settings. */
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import type { PeerSessionInfo } from '../../domain/computers/peer-session-info.ts';
-import type { SandboxState } from '../../domain/sandbox/sandbox-state.ts';
+import type { HostPermissions, SandboxState } from '../../domain/sandbox/sandbox-state.ts';
+import type { SkillInfo } from '../../domain/skills/skills.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
 import { equal } from '../../shared/unknown-values.ts';
 import type { AppCore } from '../app/app-core.ts';
@@ -69,11 +70,30 @@ export class PeerChatInfo {
     return (this.#session?.sandbox ?? { kind: 'idle' }) as SandboxState;
   }
 
-  /** This window's looks and habits, and that computer's agents. */
+  skills(): readonly SkillInfo[] {
+    const skills = this.#session?.skills ?? [];
+    return skills.map(skill => ({ ...skill, source: 'user', extraFiles: 0, updatedAt: 0 }));
+  }
+
+  permissions(): HostPermissions {
+    const none = { screenRecording: 'not-applicable', accessibility: 'not-applicable' } as const;
+    return this.#session?.permissions ?? none;
+  }
+
+  /** This window's looks and habits, and what a task over there can use. */
   settings() {
-    const agents = (this.#session?.agents ?? []).map(agent => ({ ...agent, prompt: '' }));
+    const { agents = [], connectors = [] } = this.#session ?? {};
     const { settings } = this.#home.store.get();
-    return { ...settings, agents, projects: [], chatProjects: {}, recentFolders: [] };
+    return {
+      ...settings,
+      agents: agents.map(agent => ({ ...agent, prompt: '' })),
+      connectors: connectors.map(connector => ({ ...connector, auth: 'none' as const })),
+      // With what tasks begin over there isn't told.
+      defaultTask: DEFAULT_TASK_SETTINGS,
+      projects: [],
+      chatProjects: {},
+      recentFolders: [],
+    };
   }
 }
 

@@ -20,6 +20,7 @@ export interface PeerChatPortsOptions {
   readonly info: PeerChatInfo;
   /** Has the user choose a folder over there. */
   readonly pickFolder: () => Promise<string | null>;
+  readonly onStopped: () => void;
 }
 
 export function peerChatCalls(options: PeerChatPortsOptions) {
@@ -32,7 +33,8 @@ export function peerChatCalls(options: PeerChatPortsOptions) {
   };
 }
 
-function answersOf({ home, chat, info, pickFolder }: PeerChatPortsOptions): Answers {
+function answersOf(options: PeerChatPortsOptions): Answers {
+  const { home, chat, info, pickFolder, onStopped } = options;
   const { remoteControl, auth, files } = home.ports;
   const { deviceId, chatId } = chat;
   const done = async (change: Promise<PeerOutcome>) => assertPeerOutcome(await change);
@@ -54,8 +56,10 @@ function answersOf({ home, chat, info, pickFolder }: PeerChatPortsOptions): Answ
         return info.models();
       },
     },
+    skills: { list: async () => info.skills() },
     sandbox: {
       state: async () => info.sandbox(),
+      hostPermissions: async () => info.permissions(),
       // The main process asks for every change that widens what a task may do.
       confirmHostAccess: async () => true,
       pickFolder,
@@ -77,7 +81,10 @@ function answersOf({ home, chat, info, pickFolder }: PeerChatPortsOptions): Answ
         await sendToPeer(home, chat, { text, attachments });
         return true;
       },
-      stop: () => done(remoteControl.stop(deviceId, chatId)),
+      stop: async () => {
+        await done(remoteControl.stop(deviceId, chatId));
+        onStopped();
+      },
       compact: () => done(remoteControl.compact(deviceId, chatId)),
       updateSettings: async (_, settings) => {
         await done(remoteControl.configure(deviceId, chatId, settings, info.chat().settings));

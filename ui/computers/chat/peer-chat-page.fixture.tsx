@@ -55,7 +55,7 @@ async function show(shown: ShownPeerChat) {
       settings: { ...DEFAULT_TASK_SETTINGS, folders: [{ path: '/home/ada/Reports', mode: 'rw' }] },
       models: [],
       connectors: [],
-      skills: [],
+      skills: [{ name: 'letters', description: 'Writes letters', enabled: true }],
       agents: [],
       platform: 'linux',
       sandbox: { kind: 'idle' },

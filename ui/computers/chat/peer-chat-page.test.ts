@@ -153,3 +153,33 @@ test('folders are chosen on the computer that the chat is on, and the change is 
       ],
     ]);
 });
+
+test('its agent uses what that computer has, which is managed there alone', async () => {
+  await using chat = await opened({
+    messages: [],
+    answers: { 'remoteControl.configure': { ...outcome, state: 'done' } },
+  });
+  const { page } = chat;
+  await page.getByRole('button', { name: /^Agent settings/ }).click();
+  await page.getByRole('button', { name: /^Skills/ }).click();
+  await page.getByRole('switch', { name: 'letters' }).click();
+  await expect
+    .poll(() => chat.asked('remoteControl.configure'))
+    .toMatchObject([['desk', 'c1', { tools: { skills: [] } }, {}]]);
+  expect(await page.getByRole('button', { name: 'Manage skills' }).count()).toBe(0);
+});
+
+test('a message that waited there is no longer shown as sent once its task was stopped', async () => {
+  await using chat = await opened({
+    messages: [question('m1', 'Begin')],
+    chat: { status: 'running' },
+    answers: { 'remoteControl.stop': { ...outcome, state: 'done' } },
+  });
+  const { page } = chat;
+  const feed = page.getByRole('log');
+  await page.getByRole('textbox').fill('And then');
+  await page.getByRole('textbox').press('Enter');
+  await feed.getByText('And then').waitFor();
+  await page.getByRole('button', { name: 'Stop' }).click();
+  await expect.poll(() => feed.getByText('And then').count()).toBe(0);
+});

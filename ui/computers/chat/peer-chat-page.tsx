@@ -5,7 +5,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { PeerChatApp } from '../../../src/application/computers/peer-chat-app.ts';
 import { peerChatId } from '../../../src/application/computers/peer-chat-info.ts';
-import type { PeerChat } from '../../../src/application/computers/peers-state.ts';
+import { type PeerChat, peerFeedKey } from '../../../src/application/computers/peers-state.ts';
 import { isDeviceReachable } from '../../../src/domain/computers/peers.ts';
 import { AppProvider, useHomeApp, useHomeStore } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
@@ -61,6 +61,9 @@ function OpenedChat({ chat, opened, name }: OpenedChatProps) {
   const home = useHomeApp();
   const device = useHomeStore(({ peers }) => peers.state.devices.find(({ id }) => id === deviceId));
   const view = useHomeStore(({ peers }) => peers.views[deviceId]);
+  const truncated = useHomeStore(
+    ({ peers }) => peers.feeds[peerFeedKey(deviceId, chatId)]?.truncated === true,
+  );
   const [isInfoRead, setInfoRead] = useState(opened.info.isRead);
   const deferring = useAction({
     exclusive: true,
@@ -89,13 +92,15 @@ function OpenedChat({ chat, opened, name }: OpenedChatProps) {
     <PeerChatContext value={access}>
       <ChatPage
         chatId={id}
-        notices={<PeerChatNotices device={device} error={view?.error ?? null} />}
+        notices={
+          <PeerChatNotices device={device} error={view?.error ?? null} truncated={truncated} />
+        }
         composerNotice={
           <>
             <SessionInfoReader
               info={opened.info}
               enabled={online}
-              onRead={() => setInfoRead(true)}
+              onRead={() => setInfoRead(opened.info.isRead)}
             />
             <PeerOutcomes chat={chat} name={name} />
             <DeferredMessagesList chat={chat} />

@@ -8,6 +8,7 @@ import { subagentsOf } from '../../../src/domain/tasks/task-defaults.ts';
 import type { SubagentPolicy, TaskSettings } from '../../../src/domain/tasks/task-settings.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { Popover } from '../../kit/overlays/popover.tsx';
 import { LanguageToolsEditor } from '../../language-tools/language-tools-editor.tsx';
@@ -34,9 +35,11 @@ export function AgentSettingsPanel() {
 function ChatAgentSettings({ chatId }: { readonly chatId: string | null }) {
   const { chatSettings, taskSetup } = useApp();
   const settings = useStore(state => chatById(state, chatId)?.settings ?? state.draftSettings);
+  const isFollowed = usePeerChat() !== null;
   return (
     <TaskAgentSettings
-      chatId={chatId}
+      // What programs another computer has found for a chat is seen there.
+      chatId={isFollowed ? null : chatId}
       settings={settings}
       scope="agentSettings.scope"
       onChange={change => void chatSettings.updateTaskSettings(change, chatId)}
@@ -78,6 +81,7 @@ interface TaskAgentSettingsProps {
 function TaskAgentSettings(props: TaskAgentSettingsProps) {
   const { chatId, settings, scope, onChange: change, onMaxParallel } = props;
   const t = useT();
+  const peer = usePeerChat();
   const defaults = useStore(state => state.settings.defaultTask);
   const openDefaults = useSettingsSectionOpener('code');
   const [open, setOpen] = useState(false);
@@ -105,6 +109,7 @@ function TaskAgentSettings(props: TaskAgentSettingsProps) {
         icon="settings"
         size="sm"
         active={open}
+        disabled={peer?.canWrite === false}
         aria-haspopup="dialog"
         aria-expanded={open}
         label={`${t('agentSettings.title')}: ${stateText(t, shown)}`}
@@ -152,11 +157,13 @@ function TaskAgentSettings(props: TaskAgentSettingsProps) {
           defaults={defaults.permissionRules}
           onClick={leaveFor(() => setEdited('rules'))}
         />
-        <DefaultsFooter
-          settings={settings}
-          onReset={change}
-          onOpenSettings={openDefaults && leaveFor(openDefaults)}
-        />
+        {!peer && (
+          <DefaultsFooter
+            settings={settings}
+            onReset={change}
+            onOpenSettings={openDefaults && leaveFor(openDefaults)}
+          />
+        )}
       </Popover>
       {edited === 'languages' && (
         <LanguageToolsEditor

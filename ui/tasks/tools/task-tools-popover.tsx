@@ -4,6 +4,7 @@ import { lacksPermission } from '../../../src/application/sandbox/computer-permi
 import type { TaskTools } from '../../../src/domain/tasks/task-settings.ts';
 import { useApp, useCapabilities, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { Button } from '../../kit/button.tsx';
 import { Dot } from '../../kit/status-marks.tsx';
 import { useSettingsSectionOpener } from '../../settings/use-settings-section-opener.ts';
@@ -36,6 +37,7 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
   const t = useT();
   const app = useApp();
   const { localPlace } = useCapabilities();
+  const isFollowed = usePeerChat() !== null;
   const lists = useToolLists(tools, onChange);
   const ids = Object.keys(lists) as readonly ToolListId[];
   const main = useRef<HTMLElement>(null);
@@ -55,10 +57,14 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
       <ToolsListPanel
         key={view}
         list={list}
-        onManage={() => {
-          onClose();
-          app.openSettings(list.manage.section);
-        }}
+        onManage={
+          isFollowed
+            ? null
+            : () => {
+                onClose();
+                app.openSettings(list.manage.section);
+              }
+        }
         onBack={() => onView(null)}
       />
     );
@@ -95,21 +101,23 @@ function MissingPermissions({ onClose }: { readonly onClose: () => void }) {
   const openSection = useSettingsSectionOpener('permissions');
   const isMissing = useStore(({ hostPermissions }) => lacksPermission(hostPermissions));
   useEffect(() => void sandbox.refreshHostPermissions(), [sandbox]);
-  if (!isMissing || !openSection) return null;
+  if (!isMissing) return null;
   return (
     <p className="tools-permissions">
       <Dot tone="warn" />
       {t('tools.computer.noPermission')}
-      <Button
-        variant="text"
-        size="sm"
-        onClick={() => {
-          onClose();
-          openSection();
-        }}
-      >
-        {t('tools.computer.grant')}
-      </Button>
+      {openSection && (
+        <Button
+          variant="text"
+          size="sm"
+          onClick={() => {
+            onClose();
+            openSection();
+          }}
+        >
+          {t('tools.computer.grant')}
+        </Button>
+      )}
     </p>
   );
 }

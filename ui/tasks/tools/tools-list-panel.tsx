@@ -13,7 +13,8 @@ type Filter = (typeof FILTERS)[number];
 
 interface ToolsListPanelProps {
   readonly list: ToolList;
-  readonly onManage: () => void;
+  /** Null where they can't be managed from here. */
+  readonly onManage: (() => void) | null;
   readonly onBack: () => void;
 }
 
@@ -43,7 +44,9 @@ export function ToolsListPanel({ list, onManage, onBack }: ToolsListPanelProps) 
         />
         <h2>{title}</h2>
         {items.length > 0 && <span>{t('tools.countOf', { on, total: items.length })}</span>}
-        <IconButton icon="settings" size="sm" label={manage.label} onClick={onManage} />
+        {onManage && (
+          <IconButton icon="settings" size="sm" label={manage.label} onClick={onManage} />
+        )}
       </div>
       {items.length > 0 && (
         <>

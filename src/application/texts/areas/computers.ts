@@ -32,6 +32,10 @@ export const COMPUTERS_TEXTS = areaTexts({
     ru: 'Этот чат работает на сервере «{server}». Чтобы открыть его здесь, подключите этот сервер или откройте чат на компьютере «{name}».',
     en: 'This chat runs on the server “{server}”. To open it here, connect this server, or open the chat on {name}.',
   },
+  'peers.feedTruncated': {
+    ru: 'Здесь только последние сообщения, более ранние — на компьютере «{name}».',
+    en: 'Only the latest messages are shown here. The earlier ones are on {name}.',
+  },
   'peers.offlineHint': {
     ru: 'Возможно, задача ещё выполняется: узнаем, когда компьютер вернётся в сеть. Показан последний снимок.',
     en: "It may still be working: we'll know once it's back. The last snapshot is shown.",
