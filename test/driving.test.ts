@@ -93,6 +93,25 @@ test('a message for a computer that is off waits in the window, and is answered 
   await own.gone({ css: '.deferred-messages' });
 });
 
+test('a task that starts by itself is made for the other computer, which keeps and runs it', async () => {
+  const { own, other } = await homeAndOffice();
+  await own.click('Scheduled');
+  await own.click({ css: '.page-actions .btn' });
+  await own.click('This computer');
+  await own.click('Office');
+  await own.click({ css: '.schedule-prompt-field' });
+  await own.type('Collect the mail');
+  await own.click({ css: '.schedule-editor input' });
+  await own.type('Mail');
+  await own.click('Create task');
+  await own.see({ css: '.schedule-row' });
+  expect(await other.call('scheduled.list')).toMatchObject([{ prompt: 'Collect the mail' }]);
+  expect(await own.call('scheduled.list')).toEqual([]);
+
+  await own.click('Run now');
+  await expect.poll(() => other.call('agent.listChats')).toMatchObject([{ status: 'done' }]);
+});
+
 test('an authenticator that reads the picture is linked by its code', async () => {
   const profile = await createAppProfile();
   onTestFinished(() => profile[Symbol.asyncDispose]());
