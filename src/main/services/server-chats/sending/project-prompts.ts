@@ -168,12 +168,11 @@ export class ProjectPrompts {
         throw error;
       });
     if (!lease) return;
-    state.projectLeases.set(chatId, lease);
-    state.save();
     if (!this.#isWanted(chatId, waiting, epoch)) {
       await projectFiles.release(connectionId, lease, true);
       return;
     }
+    state.projectLeases.set(chatId, lease);
     const named = { providerID: model.providerId, modelID: model.modelId };
     await this.#give(context, waiting, lease, named, options);
   }

@@ -192,3 +192,11 @@ test('a managed server gets a message once, also when nobody hears that its outb
   expect(status()).toBe('running');
   await expect.poll(chat.asked, PATIENCE).toEqual([['One']]);
 });
+
+test('an agent on a server hears of what happens between its turns', async () => {
+  const { start, say, settings } = await chatsOnServer('opencode', [DONE]);
+  const chats = start();
+  const { id } = await chats.sessions.create(settings());
+  await say(id, 'Go');
+  await expect.poll(() => chats.appNotice(id, 'The call has ended'), PATIENCE).toBe(true);
+});

@@ -250,7 +250,11 @@ export class RemoteAgentSnapshots {
     else this.#idleReplies.delete(chatId);
     if (verdict.delivery !== delivery) {
       if (verdict.delivery) state.delivery.set(chatId, verdict.delivery);
-      else state.delivery.delete(chatId);
+      else {
+        state.delivery.delete(chatId);
+        // The server takes the project back when the turn ends.
+        state.projectLeases.delete(chatId);
+      }
       saveDelivery();
     }
     return verdict;

@@ -16,7 +16,10 @@ export interface SnapshotServices {
     Store,
     'getChat' | 'listMessages' | 'putMessage' | 'replaceMessages' | 'atomic'
   >;
-  readonly state: Pick<RemoteAgentJournal, 'bindings' | 'delivery' | 'waitingPrompts'>;
+  readonly state: Pick<
+    RemoteAgentJournal,
+    'bindings' | 'delivery' | 'projectLeases' | 'waitingPrompts'
+  >;
   readonly authority: Pick<RemoteAgentAuthority, 'epoch' | 'policyRevision'>;
   readonly decisions: RemoteAgentDecisions;
   readonly requests: PendingRequests;
