@@ -12,6 +12,7 @@ export const SERVER_SCREENS: readonly Screen[] = [
   { name: 'server-by-address', open: fillForm, scrolls: '.settings-body' },
   { name: 'server-enrolment', open: adds('remote.add.install'), scrolls: '.settings-body' },
   { name: 'server-cloud', open: adds('remote.cloud.title') },
+  { name: 'task-place', open: choosePlace },
   { name: 'server-result', open: showResult, scrolls: '.settings-body' },
   { name: 'server-storage', open: showStorage, scrolls: '.settings-body' },
 ];
@@ -33,6 +34,16 @@ async function showServer(stage: Stage): Promise<void> {
   await opensSettings('servers')(stage);
   await app.click(t('remote.unified.details'));
   await app.see(t('remote.update.version'));
+}
+
+async function choosePlace({ app, t, profile }: Stage): Promise<void> {
+  const { serverId } = await profile.router.enrolServer();
+  await app.call('remote.importAccountServer', serverId);
+  const openPlaces = () => app.click(new RegExp(`^${t('remote.target')}:`));
+  await openPlaces();
+  await app.click({ css: '[role=radio]:not([aria-checked=true])' });
+  await app.gone({ css: '[role=radiogroup]' });
+  await openPlaces();
 }
 
 async function fillForm(stage: Stage): Promise<void> {
