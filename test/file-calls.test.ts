@@ -142,7 +142,7 @@ test('an exported file keeps the permissions of the one that it replaces', async
 
 test.each([
   ['files.showInFolder', 'tarn-remote://server-chat/a.txt', [], 'operation-not-supported'],
-  ['files.read', 'tarn-remote://server-chat/a.txt', [], 'feature-not-available'],
+  ['files.read', 'tarn-remote://server-chat/a.txt', [], 'unknown-remote-session'],
   ['files.rename', 'tarn-remote://server-chat/a.txt', ['a/b'], 'file-entry-name-invalid'],
   ['files.openWorkFolder', 'server-chat', [], 'remote-folder-is-not-a-local-folder'],
   ['folders.revoke', 'tarn-remote://server-chat/', [], 'operation-not-supported'],
