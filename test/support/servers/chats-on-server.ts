@@ -21,6 +21,10 @@ import { testVault } from '../sign-in-device.ts';
 import { temporaryFolder } from '../temporary-folder.ts';
 import { startTestServer } from './stand-in-server.ts';
 
+/** The server makes an environment, but the answer gets lost. */
+export const ALLOCATION = { method: 'POST', path: /\/environments$/, what: 'lost' } as const;
+export const LOST = 'remote-connection-failed';
+
 /** `answers` are those of the task's model. */
 export async function chatsOnServer(kind: 'opencode' | 'supervisor', answers: ModelScript = []) {
   const script = typeof answers === 'function' ? answers : taskScript(answers);
@@ -84,6 +88,13 @@ export async function chatsOnServer(kind: 'opencode' | 'supervisor', answers: Mo
       await expect.poll(state, patience).toMatchObject({ asked: { text }, status });
     },
   };
+}
+
+/** What the engine of the chat has, whatever our own records say. */
+export async function sessionsBeside(chats: RemoteAgentService, chatId: string) {
+  const { client, binding } = await chats.authority.context(chatId);
+  const { data = [] } = await client.v2.session.list({ directory: binding.directory });
+  return data;
 }
 
 function directoryOf(projectId: string): string {
