@@ -31,8 +31,8 @@ test('the page finds every port method', async () => {
 test('port calls are answered, and refused with their reason', async () => {
   await expect(app.call('update.state')).resolves.toMatchObject({ installing: false });
   await expect(app.call('update.state', 1)).rejects.toThrow(/^invalid call: too many arguments$/);
-  await expect(app.call('remote.attach')).rejects.toThrow(
-    'tarn-port-error/1:["unknown-port-method","unknown port method"]',
+  await expect(app.call('files.showInFolder', 'tarn-remote://chat/a.txt')).rejects.toThrow(
+    'tarn-port-error/1:["remote-file-operation-not-supported",',
   );
 });
 

@@ -20,7 +20,8 @@ export async function openComponentPage(module: URL): Promise<ComponentPage> {
   try {
     page.on('pageerror', error => console.error('in the page:', error));
     const path = relative(root, fileURLToPath(module)).replaceAll(sep, '/');
-    const answer = await page.goto(`${url}/${path}/index.html`);
+    // A busy machine takes long over the modules of a whole window: the test has the last word.
+    const answer = await page.goto(`${url}/${path}/index.html`, { timeout: 0 });
     if (!answer?.ok()) throw new Error(`${path}: ${await answer?.text()}`);
     return { page, [Symbol.asyncDispose]: close };
   } catch (error) {

@@ -49,8 +49,8 @@ test('Enter leads from words to the control that they name, which is marked for 
   await dialog.getByText('No matching settings').waitFor();
   await search.press('Escape');
   await dialog.waitFor({ state: 'detached' });
-  await page.evaluate('host.app.openSettings("remote")');
-  await heading.getByText('Account').waitFor();
+  await page.evaluate('host.app.openSettings("archive")');
+  await expect.poll(() => current.textContent()).toBe('Archive');
   expect(await search.inputValue()).toBe('');
 });
 
