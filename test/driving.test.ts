@@ -55,11 +55,11 @@ test('the other computer is driven with its own folders and chats, until it only
   expect(await own.call('agent.listChats')).toEqual([]);
 
   await other.call('remoteControl.setPolicy', { levels: { [ownId]: 'view' } });
-  await hands.click({ css: '.composer textarea' });
-  await hands.type('Ещё');
-  await hands.press('Enter');
   await own.see('New task on this computer');
+  // Whoever was still writing for the other computer gives this one nothing to do.
+  await hands.type('Ещё\n');
   expect(await other.call('agent.listChats')).toHaveLength(1);
+  expect(await own.call('agent.listChats')).toEqual([]);
 
   await other.call('remoteControl.setPolicy', { levels: {} });
   await hands.click(/^Office/);

@@ -2,7 +2,7 @@
  * While the user drives another computer, the screens of this window are those of the other one's
  * application. Without it, because it sleeps or lets itself only be watched, they are this computer's.
  */
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { AppCore } from '../../../src/application/app/app-core.ts';
 import {
   ApprovalCodes,
@@ -33,6 +33,7 @@ export function PeerControl({ children }: PeerControlProps) {
   );
   const peer = usePeerApp(apps);
   useOpenedChat(peer);
+  useNoStrayKeys(peer !== null);
 
   useEffect(() => {
     codes.activate();
@@ -102,6 +103,20 @@ function usePeerApp(apps: PeerApps | undefined): ShownPeer | null {
   }, [home, apps, deviceId]);
 
   return ready?.deviceId === deviceId ? ready : null;
+}
+
+/**
+ * The other computer's screens can go while the user writes a task for it. This computer's own field
+ * mustn't take the rest of the words then, nor the Enter after them.
+ */
+function useNoStrayKeys(drives: boolean): void {
+  const home = useHomeApp();
+  const drove = useRef(false);
+  useEffect(() => {
+    const isLost = drove.current && !drives && home.store.get().peers.selected !== null;
+    drove.current = drives;
+    if (isLost && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  }, [home, drives]);
 }
 
 /** A chat that was opened from a list of this computer stands open in the other one's application. */
