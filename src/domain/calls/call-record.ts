@@ -52,3 +52,26 @@ export interface CallRecord {
   /** Milliseconds since the epoch. */
   readonly updatedAt: number;
 }
+
+type CallBeginning = Pick<
+  CallRecord,
+  'id' | 'title' | 'appId' | 'appName' | 'startedAt' | 'durationSec' | 'status' | 'engine'
+> &
+  Pick<Partial<CallRecord>, 'kind' | 'source'>;
+
+/** A call of which nothing is transcribed yet. */
+export function newCallRecord(beginning: CallBeginning): CallRecord {
+  return {
+    ...beginning,
+    progress: null,
+    stage: null,
+    error: null,
+    speakerCount: 0,
+    language: null,
+    snippet: null,
+    speakers: [],
+    segments: [],
+    titleEdited: false,
+    updatedAt: beginning.startedAt,
+  };
+}

@@ -2,7 +2,6 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { TranscriptionQueue } from '../../services/calls/queue/transcription-queue.ts';
-import { noModels } from '../../services/calls/service/absent-parts.ts';
 import type { SpeechModels } from '../../services/calls/service/service-parts.ts';
 import { TranscriptionService } from '../../services/calls/service/transcription-service.ts';
 import { defaultThreads } from '../../services/calls/speech/engine/default-threads.ts';
@@ -11,6 +10,7 @@ import { probeHardware } from '../../services/calls/speech/hardware/probe-hardwa
 import { startLive } from '../../services/calls/speech/live/start-live.ts';
 import { ModelsManager } from '../../services/calls/speech/models/models-manager.ts';
 import type { ModelsManifest } from '../../services/calls/speech/models/models-manifest.ts';
+import { noModels } from '../../services/calls/speech/models/no-models.ts';
 import { SPEECH_MODELS } from '../../services/calls/speech/models/speech-models.ts';
 import { WorkerClient } from '../../services/calls/worker/worker-client.ts';
 import { log } from '../../services/log/log.ts';

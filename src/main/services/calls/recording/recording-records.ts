@@ -1,5 +1,9 @@
 /** What is told and stored of a recording when it begins. */
-import type { CallRecord, TranscriptionEngine } from '../../../../domain/calls/call-record.ts';
+import {
+  type CallRecord,
+  newCallRecord,
+  type TranscriptionEngine,
+} from '../../../../domain/calls/call-record.ts';
 import type { RecordingOrigin, RecordingState } from '../../../../domain/calls/recording.ts';
 import type { ChosenTarget } from './recording-target.ts';
 
@@ -32,7 +36,7 @@ export function recordedCall(
   { callId, appId, appName, startedAt, kind }: RecordingState,
   engine: TranscriptionEngine,
 ): CallRecord {
-  return {
+  return newCallRecord({
     id: callId,
     title: null,
     appId,
@@ -40,17 +44,7 @@ export function recordedCall(
     startedAt,
     durationSec: 0,
     status: 'recording',
-    progress: null,
-    stage: null,
-    error: null,
-    speakerCount: 0,
-    language: null,
-    snippet: null,
     engine,
-    speakers: [],
-    segments: [],
-    titleEdited: false,
-    updatedAt: startedAt,
     ...(kind && { kind }),
-  };
+  });
 }

@@ -2,6 +2,11 @@ import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { callRecord, transcript } from '../../../../../test/support/records/calls.ts';
+import {
+  noQueue,
+  noRecording,
+  noWorker,
+} from '../../../../../test/support/sound/absent-call-parts.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import type { CallRecord } from '../../../../domain/calls/call-record.ts';
 import type { ModelsState } from '../../../../domain/calls/local-engine.ts';
@@ -11,7 +16,7 @@ import {
 } from '../../../../domain/calls/recording.ts';
 import type { TranscriptionEvent } from '../../../../domain/calls/transcription-state.ts';
 import { noCapture } from '../capture/call-capture.ts';
-import { noModels, noQueue, noRecording, noWorker } from './absent-parts.ts';
+import { noModels } from '../speech/models/no-models.ts';
 import type { RecordingOptions } from './service-parts.ts';
 import { TranscriptionService, type TranscriptionServiceOptions } from './transcription-service.ts';
 

@@ -12,6 +12,7 @@ import {
 import {
   type CallRecord,
   IMPORT_APP_ID,
+  newCallRecord,
   type TranscriptionEngine,
 } from '../../../../domain/calls/call-record.ts';
 import { type CallSummary, summaryOf } from '../../../../domain/calls/call-summary.ts';
@@ -451,7 +452,7 @@ function importedCall(
   engine: TranscriptionEngine,
   now: number,
 ): CallRecord {
-  return {
+  return newCallRecord({
     id,
     title,
     appId: IMPORT_APP_ID,
@@ -459,19 +460,9 @@ function importedCall(
     startedAt: now,
     durationSec: Math.round(durationSec),
     status: 'queued',
-    progress: null,
-    stage: null,
-    error: null,
-    speakerCount: 0,
-    language: null,
-    snippet: null,
     engine,
-    speakers: [],
-    segments: [],
-    titleEdited: false,
-    updatedAt: now,
     source: { kind: 'import', fileName },
-  };
+  });
 }
 
 function refuse(reason: TranscriptionError): never {

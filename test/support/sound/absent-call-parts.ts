@@ -1,6 +1,10 @@
-/** What this build can't do with calls yet: it says so, and calls wait as they are. */
-import type { TranscriptionError } from '../../../../domain/calls/transcription-errors.ts';
-import type { CallQueue, CallRecording, SpeechModels, SpeechWorker } from './service-parts.ts';
+/** Parts of the calls service that do nothing, or refuse. */
+import type { TranscriptionError } from '../../../src/domain/calls/transcription-errors.ts';
+import type {
+  CallQueue,
+  CallRecording,
+  SpeechWorker,
+} from '../../../src/main/services/calls/service/service-parts.ts';
 
 export const noRecording: CallRecording = {
   start() {},
@@ -22,17 +26,6 @@ export const noQueue: CallQueue = {
   cancel() {},
   abort() {},
   async pump() {},
-};
-
-export const noModels: SpeechModels = {
-  state: () => ({ status: 'unavailable' }),
-  root: () => '',
-  usable: () => false,
-  needsCheck: () => false,
-  distrust() {},
-  install: async () => refuse('local-unavailable'),
-  pause() {},
-  dispose() {},
 };
 
 export const noWorker: SpeechWorker = {
