@@ -20,8 +20,8 @@ test('a call is recorded by itself, and transcribed although the application was
   await app.call('transcription.setEngine', 'server');
   await app.call('transcription.completeSetup');
 
-  sound.speak({ hertz: 500, seconds: 90 });
-  sound.play({ hertz: 1000, seconds: 90 }, 'zoom');
+  sound.speak({ hertz: 500, seconds: 300 });
+  sound.play({ hertz: 1000, seconds: 300 }, 'zoom');
   sound.listen('zoom');
   await expect.poll(() => stateOf(app)).toMatchObject({ recording: { appId: 'zoom', auto: true } });
   const id = (await stateOf(app)).recording?.callId ?? '';

@@ -52,6 +52,9 @@ test('a folder goes to a server, comes back with the work of its task and of the
   await app.call('agent.startChat', settings, 'Work', [], `chat_req_${'0a'.repeat(16)}`);
   const chats = () => app.call('agent.listChats') as Promise<readonly ChatRecord[]>;
   await expect.poll(chats, PATIENCE).toMatchObject([{ status: 'done' }]);
+  const [chat] = await chats();
+  const said = async () => JSON.stringify(await app.call('agent.messages', chat?.id));
+  await expect.poll(said, PATIENCE).toContain('Готово');
   const [task] = (await app.call('remote.environments', id)) as readonly RemoteEnvironment[];
   await app.call('remote.stopEnvironment', id, task?.id, task?.generation);
 
