@@ -228,6 +228,7 @@ export const PORT_METHODS = {
     'retry',
     'summarize',
     'audioUrl',
+    'saveAudio',
     'search',
     'exportCall',
     'importStart',

@@ -10,6 +10,10 @@ import type { RequestHandler } from '../shell.ts';
 import type { PageAddresses } from './addresses.ts';
 import { Secret } from './secret.ts';
 
+const ALLOWED_ORIGIN = 'Access-Control-Allow-Origin';
+/** What the application takes its pages for: to it they lie in files. */
+const FILE_ORIGIN = 'file://';
+
 export class OwnSchemes {
   readonly #addresses: PageAddresses;
   readonly #handlers = new Map<string, RequestHandler>();
@@ -51,7 +55,11 @@ export class OwnSchemes {
   async serve(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
     const url = this.#askedBy(request);
     if (url === undefined) return false;
-    await answerWith(this.#handlers.get(url.slice(0, url.indexOf(':'))), url, request, response);
+    const handler = this.#handlers.get(url.slice(0, url.indexOf(':')));
+    const { origin = '' } = request.headers;
+    const isOurPage = handler !== undefined && this.#addresses.isOurs(origin);
+    if (isOurPage) request.headers.origin = FILE_ORIGIN;
+    await answerWith(isOurPage ? openTo(origin, handler) : handler, url, request, response);
     return true;
   }
 
@@ -64,6 +72,17 @@ export class OwnSchemes {
   #originOf(name: string): string {
     return `http://${name}.${this.#addresses.domain}`;
   }
+}
+
+/** What may be read by pages in files may be read by the page of that origin. */
+function openTo(origin: string, handler: RequestHandler): RequestHandler {
+  return async request => {
+    const answer = await handler(request);
+    if (answer.headers.get(ALLOWED_ORIGIN) === FILE_ORIGIN) {
+      answer.headers.set(ALLOWED_ORIGIN, origin);
+    }
+    return answer;
+  };
 }
 
 /** Lets a handler answer a request for an address of its scheme. */

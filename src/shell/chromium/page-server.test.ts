@@ -86,6 +86,27 @@ test('what a framed page can read in its address opens its own host, and no othe
   }
 });
 
+test('our own page reads what pages in files may read, and a frame does not', async () => {
+  schemes.handle('sound', async ({ headers }) => {
+    const asked = headers.get('origin') ?? '';
+    return new Response(asked, {
+      headers: { 'Access-Control-Allow-Origin': asked === 'file://' ? asked : 'null' },
+    });
+  });
+  const { host, origin } = new URL(addresses.toFrame('sound://one/call.ogg'));
+  const allowed = async (from: string) => {
+    const headers = { host, origin: from };
+    const { promise, resolve } = Promise.withResolvers<unknown>();
+    request({ port, path: '/call.ogg', headers }, answer => {
+      answer.resume();
+      resolve(answer.headers['access-control-allow-origin']);
+    }).end();
+    return promise;
+  };
+  expect(await allowed(`http://${HOST}`)).toBe(`http://${HOST}`);
+  expect(await allowed(origin)).toBe('null');
+});
+
 test.each([
   '/../secret.txt',
   '/%2e%2e/secret.txt',

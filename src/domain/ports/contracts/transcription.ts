@@ -49,6 +49,8 @@ export interface TranscriptionContract {
   summarize(callId: string, choice?: DigestChoice): void;
   /** The address at which the window plays the call. */
   audioUrl(callId: string): string;
+  /** Asks where to copy the sound. Gives the file's name; null when the user cancelled. */
+  saveAudio(callId: string, name: string): string | null;
   /** Gives the import's id. Only the same window can go on with it. */
   importStart(file: ImportFileInfo): string;
   importAppend(importId: string, pcm: Uint8Array): void;

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import type { CallSummary } from '../../../domain/calls/call-summary.ts';
@@ -44,6 +44,12 @@ test('a file that a window hands over in chunks is a call, also after the next s
   const url = String(await next.dispatch('transcription.audioUrl', [call.id]));
   const play = async () => (await next.previewProtocolHandler(new Request(url))).status;
   expect(await play()).toBe(200);
+  const saved = join(folder, 'Weekly plans.wav');
+  platform.saveDialog = async ({ defaultPath = '' }) => join(folder, basename(defaultPath));
+  expect(await next.dispatch('transcription.saveAudio', [call.id, 'Weekly/plans'])).toBe(
+    basename(saved),
+  );
+  expect(readFileSync(saved)).toEqual(readFileSync(join(calls, 'audio.wav')));
   await next.dispatch('transcription.remove', [call.id]);
   expect(await play()).toBe(403);
   expect(readdirSync(join(folder, 'transcription/calls'))).toEqual([]);

@@ -50,7 +50,7 @@ const VERDICTS = {
   },
   transcription: {
     refused:
-      'state setEngine completeSetup installModels pauseModels measureHardware requestPermission startRecording includeSystemAudio setRetention appendAudio stopRecording call rename updateSegment renameSpeaker remove archive retry summarize audioUrl search exportCall importStart importAppend importFinish importCancel',
+      'state setEngine completeSetup installModels pauseModels measureHardware requestPermission startRecording includeSystemAudio setRetention appendAudio stopRecording call rename updateSegment renameSpeaker remove archive retry summarize audioUrl saveAudio search exportCall importStart importAppend importFinish importCancel',
   },
   scheduled: {
     read: 'list',

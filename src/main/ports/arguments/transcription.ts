@@ -43,6 +43,7 @@ export const TRANSCRIPTION_ARGUMENTS = {
   retry: [callId],
   summarize: [callId, optional(digestModelChoice)],
   audioUrl: [callId],
+  saveAudio: [callId, callTitle],
   importStart: [importFileInfo],
   importAppend: [importId, pcmChunk],
   importFinish: [importId],

@@ -1,12 +1,25 @@
 /** Calls: recorded, transcribed, corrected and kept. */
+import { basename, extname, join } from 'node:path';
+import { safeFileName } from '../../../domain/files/file-names.ts';
+import { writeChosen } from '../../services/files/chosen-paths.ts';
+import { copyInside } from '../../services/files/guarded-open.ts';
+import { saveTargetOf } from '../gates/save-target.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
+
+type CallServices = Pick<
+  PortContext,
+  'transcription' | 'callImports' | 'caller' | 'platform' | 'access'
+>;
 
 export function transcriptionMethods({
   transcription,
   callImports,
   caller,
-}: Pick<PortContext, 'transcription' | 'callImports' | 'caller'>): PortHandlers<'transcription'> {
+  platform,
+  access,
+}: CallServices): PortHandlers<'transcription'> {
+  const saveTarget = saveTargetOf(platform);
   const service = transcription.load;
   const imports = callImports.load;
   return {
@@ -35,7 +48,21 @@ export function transcriptionMethods({
     'transcription.retry': async callId => (await service()).retry(callId),
     'transcription.summarize': async (callId, choice) =>
       (await service()).summarize(callId, choice ?? null),
-    'transcription.audioUrl': async callId => (await service()).audioUrl(callId),
+    async 'transcription.audioUrl'(callId) {
+      const url = await (await service()).audioUrl(callId);
+      // Players mix the sound, which browsers let them do with answers over HTTP alone.
+      return platform.frameAddress?.(url) ?? url;
+    },
+    async 'transcription.saveAudio'(callId, title) {
+      const { folder, name } = await (await service()).audioFile(callId);
+      const extension = extname(name);
+      const affixBytes = extension.length;
+      const target = await saveTarget(safeFileName(title, 'call', { affixBytes }) + extension);
+      if (target === null) return null;
+      await writeChosen(access, target, place => copyInside(join(folder, name), place, [folder]));
+      await platform.saved?.(target);
+      return basename(target);
+    },
 
     'transcription.importStart': async file => (await imports()).start(file, caller()),
     'transcription.importAppend': async (...chunk) => (await imports()).append(...chunk, caller()),

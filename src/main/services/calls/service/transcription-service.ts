@@ -322,10 +322,15 @@ export class TranscriptionService {
 
   /** The address at which a window plays the call. */
   async audioUrl(id: string): Promise<string> {
+    const { folder, name } = await this.audioFile(id);
+    return this.#options.serve(folder, name);
+  }
+
+  async audioFile(id: string): Promise<{ readonly folder: string; readonly name: string }> {
     const { status, audio } = this.#store.known(id);
     if (status === 'recording') refuse('call-recording');
     const name = audio === 'expired' ? null : await this.#archive.files.playable(id);
-    return this.#options.serve(this.#store.callDir(id), name ?? refuse('audio-expired'));
+    return { folder: this.#store.callDir(id), name: name ?? refuse('audio-expired') };
   }
 
   /** Makes a call of a finished file, and takes the file away. Where that fails, the file stays. */
