@@ -9,6 +9,9 @@ import { AuthController, type WebSession } from '../account/auth-controller.ts';
 import { BrowserTabMemory } from '../browser/browser-tab-memory.ts';
 import { DraftAnnotations } from '../browser/draft-annotations.ts';
 import { NO_WEB_TABS } from '../browser/no-web-tabs.ts';
+import { CallsController } from '../calls/calls-controller.ts';
+import type { MediaDecoder } from '../calls/media-decoder.ts';
+import { TranscriptionController } from '../calls/transcription-controller.ts';
 import { ChatHistory } from '../chats/chat-history.ts';
 import { ChatsController } from '../chats/chats-controller.ts';
 import { DraftStore } from '../chats/draft-store.ts';
@@ -71,6 +74,8 @@ export interface AppCoreOptions {
   readonly webSession?: WebSession;
   /** The window's own application, when this one is of another computer that is driven from it. */
   readonly home?: AppCore;
+  /** How the page reads the sound of files that become calls, if it can. */
+  readonly mediaDecoder?: MediaDecoder;
   /** What the user has begun to write, where it outlives this application. */
   readonly drafts?: DraftStore;
   /** How what the user has written leaves, where no chat of this computer takes it. */
@@ -124,6 +129,8 @@ export class AppCore {
   readonly search: SearchController;
   readonly scheduled: ScheduledController;
   readonly serverSchedules: ServerSchedulesController;
+  readonly transcription: TranscriptionController;
+  readonly calls: CallsController;
   readonly navigation: NavigationHistory;
   readonly #home: AppCore | undefined;
   readonly #events: PortEventRouter;
@@ -206,6 +213,14 @@ export class AppCore {
         ((text, attachments, now) =>
           now ? this.chats.sendNow(text, attachments) : this.chats.send(text, attachments)),
     });
+    const { capabilities, mediaDecoder } = options;
+    this.transcription = new TranscriptionController({ ...deps, capabilities });
+    this.calls = new CallsController({
+      ...deps,
+      capabilities,
+      mediaDecoder,
+      openCall: id => this.transcription.openCall(id),
+    });
     this.#events = new PortEventRouter({
       ...deps,
       chats: this.chats,
@@ -213,6 +228,7 @@ export class AppCore {
       updates: this.updates,
       workspace: this.workspace,
       peers: this.peers,
+      transcription: this.transcription,
     });
     this.navigation = new NavigationHistory(this.store, entry => this.#goTo(entry));
     this.navigation.start();
@@ -233,6 +249,7 @@ export class AppCore {
       modelLink: this.modelLink,
       onboarding: this.onboarding,
       peers: this.peers,
+      transcription: this.transcription,
       events: this.#events,
       disposed: () => this.#disposed,
     });
@@ -264,6 +281,16 @@ export class AppCore {
       return;
     }
     this.patchUi({ view, projectPath: null, destination });
+    this.#leavePeer();
+  }
+
+  /** The list of calls, which is of this computer, too. */
+  showTranscription(): void {
+    if (this.#home) {
+      this.#home.showTranscription();
+      return;
+    }
+    this.transcription.show();
     this.#leavePeer();
   }
 
@@ -318,6 +345,8 @@ export class AppCore {
     this.history.dispose();
     this.onboarding.dispose();
     this.search.dispose();
+    this.transcription.dispose();
+    this.calls.dispose();
     this.navigation.dispose();
     this.peers.stop();
     this.#events.stop();

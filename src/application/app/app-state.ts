@@ -21,6 +21,7 @@ import type { RemoteConnectionInfo } from '../../domain/servers/remote-connectio
 import { defaultIsolationFor, withIsolation } from '../../domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
+import { type CallsState, INITIAL_CALLS_STATE } from '../calls/calls-state.ts';
 import type { PeerSource } from '../computers/peer-source.ts';
 import { INITIAL_PEERS, type PeersState } from '../computers/peers-state.ts';
 import type { HeldDecision } from '../decisions/decision-answers.ts';
@@ -30,7 +31,7 @@ import { INITIAL_UI_STATE, type UiState } from './ui-state.ts';
 
 type ByChat<Value> = Readonly<Record<string, Value>>;
 
-export interface AppState {
+export interface AppState extends CallsState {
   readonly remoteConnections: readonly RemoteConnectionInfo[];
   /** The account's other computers. */
   readonly peers: PeersState;
@@ -96,6 +97,7 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   hostPermissions: NO_HOST_PERMISSIONS,
   settings: DEFAULT_SETTINGS,
   onboarding: INITIAL_ONBOARDING,
+  ...INITIAL_CALLS_STATE,
   ui: INITIAL_UI_STATE,
 });
 

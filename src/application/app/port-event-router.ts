@@ -5,9 +5,11 @@
 
 import type { AuthState } from '../../domain/account/auth-state.ts';
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
+import type { TranscriptionEvent } from '../../domain/calls/transcription-state.ts';
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import { parsePeerChatKey } from '../../domain/computers/peers.ts';
 import type { ScheduledEvent, ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
+import type { TranscriptionController } from '../calls/transcription-controller.ts';
 import type { ChatsController } from '../chats/chats-controller.ts';
 import type { PeersController } from '../computers/peers-controller.ts';
 import type { ChatSettingsController } from '../tasks/chat-settings-controller.ts';
@@ -33,6 +35,7 @@ export interface RouterDeps extends ControllerDeps {
   readonly updates: UpdatesController;
   readonly workspace: WorkspaceController;
   readonly peers: PeersController;
+  readonly transcription: TranscriptionController;
 }
 
 export class PortEventRouter {
@@ -73,6 +76,7 @@ export class PortEventRouter {
       ports.terminals.subscribe(event => {
         if (event.type === 'opened') this.#onTerminalOpened(event.chatId);
       }),
+      ports.transcription.subscribe(event => this.#onTranscription(event)),
       ports.decisions.subscribe(decisions => this.#replace('decisions', decisions)),
     ];
   }
@@ -170,6 +174,15 @@ export class PortEventRouter {
     }
     if (store.get().peers.selected !== null) peers.select(null);
     selectChat(chatKey);
+  }
+
+  /** Whoever clicks a notification about a call wants to see it, whatever is shown now. */
+  #onTranscription(event: TranscriptionEvent): void {
+    const { patchUi, peers, store, transcription } = this.#core;
+    transcription.onEvent(event);
+    if (event.type !== 'open') return;
+    patchUi({ settingsOpen: false });
+    if (store.get().peers.selected !== null) peers.select(null);
   }
 
   /** By an agent, who wants the user to see it, but not to be taken from another page. */

@@ -1,5 +1,6 @@
 /** Fills the store when a window opens. The screens may already be in use while it runs. */
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
+import type { TranscriptionController } from '../calls/transcription-controller.ts';
 import type { PeersController } from '../computers/peers-controller.ts';
 import type { ModelLink } from '../models/model-link.ts';
 import type { OnboardingController } from '../onboarding/onboarding-controller.ts';
@@ -16,6 +17,7 @@ export interface StartDeps extends Pick<ControllerDeps, 'ports' | 'store' | 'toa
   readonly modelLink: ModelLink;
   readonly onboarding: OnboardingController;
   readonly peers: PeersController;
+  readonly transcription: TranscriptionController;
   readonly disposed: () => boolean;
 }
 
@@ -38,6 +40,7 @@ export async function startApp(deps: StartDeps): Promise<void> {
     draftSettings: initialDraft(state, defaultTask),
   }));
   events.settled();
+  void deps.transcription.load();
   void deps.draft.ensureDraftPlace();
   deps.draft.ensureDraftModel();
   deps.modelLink.started();

@@ -124,6 +124,10 @@ export interface UiState {
   readonly projectPath: string | null;
   /** The id of what the page shall bring into view, until it has. */
   readonly destination: string | null;
+  /** The call that is open; null while the list of calls is shown. */
+  readonly transcriptionCallId: string | null;
+  /** Goes up to ask the page of the calls to bring the recording under way into view. */
+  readonly transcriptionFocusRecording: number;
   readonly settingsOpen: boolean;
   readonly settingsSection: SettingsSectionId;
   readonly searchOpen: boolean;
@@ -180,6 +184,8 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   view: 'task',
   projectPath: null,
   destination: null,
+  transcriptionCallId: null,
+  transcriptionFocusRecording: 0,
   settingsOpen: false,
   settingsSection: 'account',
   searchOpen: false,

@@ -1,5 +1,8 @@
 /** Recorded calls: who speaks in them, and how their audio travels. */
 
+/** Of all audio of calls, on its way and stored. */
+export const SAMPLE_RATE = 16_000;
+
 /** The most bytes of audio that a page hands over at once. */
 export const TRANSCRIPTION_CHUNK_MAX = 1024 * 1024;
 

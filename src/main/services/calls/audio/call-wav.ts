@@ -1,9 +1,10 @@
 /** The sound of a call as it is recorded: 16 kHz, 16 bits, the user first and the other side second. */
 import { type FileHandle, open } from 'node:fs/promises';
+import { SAMPLE_RATE } from '../../../../domain/calls/calls.ts';
 import type { TranscriptionError } from '../../../../domain/calls/transcription-errors.ts';
 import { tolerateMissing } from '../../../../shared/node/file-errors.ts';
 
-export const SAMPLE_RATE = 16_000;
+export { SAMPLE_RATE };
 export const WAV_HEADER_BYTES = 44;
 export const BYTES_PER_SAMPLE = 2;
 /** One sample of each side. */
