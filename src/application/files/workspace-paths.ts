@@ -1,4 +1,5 @@
 /** Paths in the file tree: of this computer, or of a server's workspace. */
+import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import {
   isRemoteWorkspacePath,
   parseRemoteWorkspacePath,
@@ -39,6 +40,14 @@ export function placeKeyOf(path: string): string | null {
   } catch {
     return null;
   }
+}
+
+/** In an environment of a managed server only the agent changes files: the user looks at them. */
+export function isReadOnly(path: string, chats: readonly ChatRecord[]): boolean {
+  if (!isRemoteWorkspacePath(path)) return false;
+  const place = placeKeyOf(path);
+  const target = chats.find(({ id }) => place === `remote:${id}`)?.settings.executionTarget;
+  return target?.kind === 'remote' && target.environmentId !== undefined;
 }
 
 export function canMoveInto(source: string, targetFolder: string): boolean {

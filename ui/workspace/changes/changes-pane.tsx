@@ -5,7 +5,7 @@ import {
   gitActionSets,
   type KnownChanges,
 } from '../../../src/application/workspace/changes/git-action-sets.ts';
-import { useApp } from '../../app/app-context.tsx';
+import { useApp, useStore } from '../../app/app-context.tsx';
 import { ChangesList, type ChosenChange } from './changes-list.tsx';
 import { ChangesModes } from './changes-modes.tsx';
 import { CommitDialog } from './commit-dialog.tsx';
@@ -39,9 +39,10 @@ export default function ChangesPane({ active }: { readonly active: boolean }) {
     setChosen(last => ({ ...last, [of]: change }));
 
   const platform = capabilities.executionPlatform;
+  const chats = useStore(state => state.chats);
   const needsFresh = useChangesRequests(chatId, git, () => setMode('git'), {
     onCommit({ message }, { repos }) {
-      const { committable } = gitActionSets(repos, platform);
+      const { committable } = gitActionSets(repos, platform, chats);
       if (committable.length > 0) setCommitAsked({ repos: committable, message });
       else toasts.toastKey('git.nothingToCommit');
     },
@@ -58,7 +59,7 @@ export default function ChangesPane({ active }: { readonly active: boolean }) {
     enabled: active && roots.length > 0 && !task.workFolder.loading,
     needsFresh,
   });
-  const sets = gitActionSets(git?.repos ?? [], platform);
+  const sets = gitActionSets(git?.repos ?? [], platform, chats);
   const refreshGit = () => void reader.refresh('git');
   const sync = useGitSync({ sets, chatId, scope: `${key} ${mode}`, onSynced: refreshGit });
 

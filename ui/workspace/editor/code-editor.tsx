@@ -22,6 +22,7 @@ interface CodeEditorProps {
   /** Tells the language. */
   readonly fileName: string;
   readonly label: string;
+  readonly readOnly?: boolean;
   readonly onChange: (text: string) => void;
   readonly onSave: () => void;
   /** Each new number other than 0 opens the find panel. */
@@ -30,7 +31,7 @@ interface CodeEditorProps {
 }
 
 export function CodeEditor(props: CodeEditorProps) {
-  const { value, fileName, label, searchRequest = 0, reveal } = props;
+  const { value, fileName, label, readOnly = false, searchRequest = 0, reveal } = props;
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<EditorView>(null);
   /** Comparing with it spares writing out the whole document at every key. */
@@ -51,6 +52,7 @@ export function CodeEditor(props: CodeEditorProps) {
       parent: place.current,
       state: editorState(known.current, {
         label,
+        readOnly,
         onChange: text => change(text),
         onSave: () => save(),
         onFindPanel: setPanel,
@@ -64,7 +66,7 @@ export function CodeEditor(props: CodeEditorProps) {
       editor.current = null;
       setPanel(null);
     };
-  }, [fileName, label]);
+  }, [fileName, label, readOnly]);
 
   useEffect(() => {
     if (editor.current && value !== known.current) {

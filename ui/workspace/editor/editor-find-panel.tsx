@@ -59,13 +59,15 @@ export function EditorFindPanel({ view, state }: EditorFindPanelProps) {
   return (
     <search className="editor-find" aria-label={t('files.find.label')}>
       <div className="editor-find-row">
-        <IconButton
-          size="xs"
-          icon={replaces ? 'chevronDown' : 'chevronRight'}
-          label={t('files.find.toggleReplace')}
-          aria-expanded={replaces}
-          onClick={() => setReplaces(!replaces)}
-        />
+        {!state.readOnly && (
+          <IconButton
+            size="xs"
+            icon={replaces ? 'chevronDown' : 'chevronRight'}
+            label={t('files.find.toggleReplace')}
+            aria-expanded={replaces}
+            onClick={() => setReplaces(!replaces)}
+          />
+        )}
         <div className="editor-find-field">
           <input
             ref={field}
@@ -129,7 +131,7 @@ export function EditorFindPanel({ view, state }: EditorFindPanelProps) {
           onClick={run(closeSearchPanel)}
         />
       </div>
-      {replaces && (
+      {replaces && !state.readOnly && (
         <div className="editor-find-row editor-find-replace">
           <div className="editor-find-field">
             <input

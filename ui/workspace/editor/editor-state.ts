@@ -27,6 +27,7 @@ import { languageSlot } from './load-language.ts';
 
 interface EditorEvents {
   readonly label: string;
+  readonly readOnly: boolean;
   readonly onChange: (text: string) => void;
   readonly onSave: () => void;
   readonly onFindPanel: (panel: ShownFindPanel | null) => void;
@@ -37,6 +38,7 @@ export function editorState(text: string, events: EditorEvents): EditorState {
     doc: text,
     extensions: [
       LINE_FEEDS,
+      EditorState.readOnly.of(events.readOnly),
       editingAids(text),
       findPanelSlot(events.onFindPanel),
       editorColours,

@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { isReadOnly } from '../../../src/application/files/workspace-paths.ts';
 import { formatBytes } from '../../../src/application/texts/formats.ts';
 import type { ChangeIndex } from '../../../src/application/workspace/changes/change-index.ts';
 import { changeKey } from '../../../src/application/workspace/changes/change-index.ts';
@@ -15,7 +16,7 @@ import type {
   FileTreeEntry,
   FileTreeRow,
 } from '../../../src/application/workspace/file-tree.ts';
-import { useCapabilities } from '../../app/app-context.tsx';
+import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { classNames } from '../../kit/class-names.ts';
@@ -49,7 +50,8 @@ export function FileTreeView({
   onChanged,
 }: FileTreeViewProps) {
   const t = useT();
-  const { executionPlatform } = useCapabilities();
+  const { store, capabilities } = useApp();
+  const { executionPlatform } = capabilities;
   const rows = useSyncExternalStore(tree.subscribe, tree.rows);
   const focus = useRef<TreeFocus>(null);
   const [renamed, setRenamed] = useState<string>();
@@ -123,6 +125,7 @@ export function FileTreeView({
         onContextMenu: event => actions.current.menu.open(row, event, event.button === 2),
         onKeyDown: event => {
           if (event.target !== event.currentTarget) return;
+          if (isReadOnly(row.path, store.get().chats)) return;
           if (event.key === 'F2') setRenamed(row.key);
           else if (event.key === 'Delete') setDeleted(row);
           else return;
@@ -130,7 +133,7 @@ export function FileTreeView({
         },
       };
     },
-    [t, renamed, target],
+    [t, store, renamed, target],
   );
 
   const onPress = useCallback(

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_TASK_SETTINGS } from '../../../src/domain/tasks/task-settings.ts';
+import { chat } from '../../../test/support/records/chat-records.ts';
 import { openMainLayout } from '../../../test/support/window/main-layout.ts';
 import type { ScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 
@@ -106,6 +107,40 @@ test('an entry is dragged into a folder or a message, never into itself', async 
   await row('a').dragTo(row('b'));
   await calls('files.move').toEqual([['/w/a', '/w/b']]);
   await expect.poll(rows).toEqual(['w', 'b', '3.txt']);
+});
+
+test('what only the agent of a managed server can change is there to be read', async () => {
+  const root = 'tarn-remote://managed/';
+  const place = { connectionId: 'server', directory: '/workspace', environmentId: 'env_1' };
+  const executionTarget = { kind: 'remote', ...place } as const;
+  const { page, calls } = await openMainLayout({
+    'settings.load': { language: 'en' },
+    'agent.listChats': [
+      chat('managed', { settings: { ...DEFAULT_TASK_SETTINGS, executionTarget } }),
+    ],
+    'agent.messages': [],
+    'files.workFolderPath': root,
+    'files.list': [{ name: 'a.txt', path: `${root}a.txt`, kind: 'file', size: 4 }],
+    'files.read': { kind: 'text', text: 'text', size: 4, truncated: false },
+  });
+  await page.evaluate(() => {
+    scripted.app.chats.selectChat('managed');
+    scripted.app.patchUi({ workspaceOpen: true });
+  });
+  const row = page.locator('[data-tree-key$="/a.txt"]');
+  await row.press('F2');
+  await row.press('Delete');
+  await row.click({ button: 'right' });
+  const actions = page.getByRole('menuitem');
+  await expect.poll(() => actions.allInnerTexts()).toEqual(['Copy path', 'Add to context']);
+  await page.keyboard.press('Escape');
+  await row.click();
+  const editor = page.locator('.cm-content');
+  await editor.click();
+  await page.keyboard.type('mine');
+  await page.keyboard.press('Control+s');
+  expect(await editor.innerText()).toBe('text');
+  await calls('files.write').toEqual([]);
 });
 
 test('unsaved edits go only when they were asked about and the file is gone', async () => {

@@ -1,11 +1,12 @@
 /** Moves entries of the tree by dragging them. What comes from outside the tree is not taken. */
 import { type DragEvent, useEffect, useRef, useState } from 'react';
-import { canMoveInto } from '../../../src/application/files/workspace-paths.ts';
+import { canMoveInto, isReadOnly } from '../../../src/application/files/workspace-paths.ts';
 import type {
   FileTree,
   FileTreeEntry,
   FileTreeRow,
 } from '../../../src/application/workspace/file-tree.ts';
+import { useApp } from '../../app/app-context.tsx';
 import { TREE_ENTRY_MIME, TREE_FILE_MIME } from '../../files/tree-drag.ts';
 
 /** A closed folder opens once the pointer has stayed over it for so long. */
@@ -17,6 +18,7 @@ interface Target {
 }
 
 export function useEntryDrag(tree: FileTree, move: (path: string, folder: string) => void) {
+  const { store } = useApp();
   const dragged = useRef<string>(null);
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [target, setTarget] = useState<Target | null>(null);
@@ -41,7 +43,8 @@ export function useEntryDrag(tree: FileTree, move: (path: string, folder: string
   return {
     target: target?.key,
     start(event: DragEvent, { path, entry }: FileTreeEntry) {
-      dragged.current = path;
+      // It can still be dropped into a message.
+      dragged.current = isReadOnly(path, store.get().chats) ? null : path;
       const { dataTransfer } = event;
       dataTransfer.setData(TREE_ENTRY_MIME, path);
       if (entry.kind === 'file') dataTransfer.setData(TREE_FILE_MIME, path);

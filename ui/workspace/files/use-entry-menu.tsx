@@ -1,3 +1,4 @@
+import { isReadOnly } from '../../../src/application/files/workspace-paths.ts';
 import type { FileTreeEntry } from '../../../src/application/workspace/file-tree.ts';
 import {
   isRemoteWorkspacePath,
@@ -16,7 +17,7 @@ interface EntryMenuOptions {
 /** What can be done with a file or folder of the tree. */
 export function useEntryMenu({ onRename, onDelete }: EntryMenuOptions) {
   const t = useT();
-  const { capabilities, fileActions, toasts } = useApp();
+  const { capabilities, fileActions, store, toasts } = useApp();
 
   return useRowMenu<FileTreeEntry>(t('files.entryMenu'), row => {
     const { path, entry } = row;
@@ -31,6 +32,25 @@ export function useEntryMenu({ onRename, onDelete }: EntryMenuOptions) {
       },
     };
     const canCopyFile = isFile && capabilities.nativeApps && !isRemoteWorkspacePath(path);
+    const changes: readonly RowAction[] = [
+      {
+        id: 'rename',
+        icon: 'pencil',
+        label: t('common.rename'),
+        hint: 'F2',
+        separatorBefore: true,
+        run: () => onRename(row),
+      },
+      {
+        id: 'delete',
+        icon: 'trash',
+        label: t('common.delete'),
+        hint: 'Del',
+        danger: true,
+        separatorBefore: true,
+        run: () => onDelete(row),
+      },
+    ];
     return [
       {
         id: 'copy-path',
@@ -51,23 +71,7 @@ export function useEntryMenu({ onRename, onDelete }: EntryMenuOptions) {
             } as const,
           ]
         : []),
-      {
-        id: 'rename',
-        icon: 'pencil',
-        label: t('common.rename'),
-        hint: 'F2',
-        separatorBefore: true,
-        run: () => onRename(row),
-      },
-      {
-        id: 'delete',
-        icon: 'trash',
-        label: t('common.delete'),
-        hint: 'Del',
-        danger: true,
-        separatorBefore: true,
-        run: () => onDelete(row),
-      },
+      ...(isReadOnly(path, store.get().chats) ? [] : changes),
     ];
   });
 }

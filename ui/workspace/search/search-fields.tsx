@@ -11,6 +11,8 @@ interface SearchFieldsProps {
   readonly onChange: (change: Partial<TextSearchOptions>) => void;
   readonly active: boolean;
   readonly invalid: boolean;
+  readonly canReplace: boolean;
+  /** There is something to be replaced now. */
   readonly canReplaceAll: boolean;
   /** An input method is at work: what stands in the field isn't what the user means yet. */
   readonly onComposing: (composing: boolean) => void;
@@ -23,6 +25,7 @@ export function SearchFields({
   onChange,
   active,
   invalid,
+  canReplace,
   canReplaceAll,
   onComposing,
   onSearch,
@@ -38,14 +41,16 @@ export function SearchFields({
 
   return (
     <div className="text-search-fields">
-      <IconButton
-        icon={replacing ? 'chevronDown' : 'chevronRight'}
-        size="xs"
-        label={t('files.find.toggleReplace')}
-        aria-expanded={replacing}
-        className="text-search-unfold"
-        onClick={() => onChange({ replacing: !replacing })}
-      />
+      {canReplace && (
+        <IconButton
+          icon={replacing ? 'chevronDown' : 'chevronRight'}
+          size="xs"
+          label={t('files.find.toggleReplace')}
+          aria-expanded={replacing}
+          className="text-search-unfold"
+          onClick={() => onChange({ replacing: !replacing })}
+        />
+      )}
       <div className="text-search-rows">
         <div className={classNames('text-search-field', invalid && 'has-error')}>
           <SearchInput

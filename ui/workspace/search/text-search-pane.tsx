@@ -1,5 +1,6 @@
 /** Searches the texts of all folders of a task, and replaces what was found. */
 import { useMemo, useState } from 'react';
+import { isReadOnly } from '../../../src/application/files/workspace-paths.ts';
 import type { PaneRoot } from '../../../src/application/workspace/changes/pane-root.ts';
 import { matchCount } from '../../../src/application/workspace/search/find-across-roots.ts';
 import { replacementPreview } from '../../../src/application/workspace/search/replacement-preview.ts';
@@ -9,6 +10,7 @@ import {
 } from '../../../src/application/workspace/search/search-options.ts';
 import type { WorkspaceTextQuery } from '../../../src/domain/ports/contracts/files.ts';
 import { textQueryRegExp } from '../../../src/domain/search/text-query.ts';
+import { useStore } from '../../app/app-context.tsx';
 import { ReplaceAllDialog } from './replace-all-dialog.tsx';
 import { SearchFields } from './search-fields.tsx';
 import { SearchSummary } from './search-summary.tsx';
@@ -39,7 +41,9 @@ export function TextSearchPane({
   const [askedFiles, setAskedFiles] = useState<typeof search.shown | null>(null);
 
   const query = queryOf(options);
-  const { text, replacing: replaceOpen, replacement } = options;
+  const canReplace = useStore(({ chats }) => !roots.every(({ path }) => isReadOnly(path, chats)));
+  const { text, replacement } = options;
+  const replaceOpen = canReplace && options.replacing;
   const isInvalid = options.regexp && text !== '' && textQueryRegExp(query) === null;
   const search = useTextSearch({
     query,
@@ -65,7 +69,8 @@ export function TextSearchPane({
   return (
     <div className="text-search">
       <SearchFields
-        options={options}
+        options={{ ...options, replacing: replaceOpen }}
+        canReplace={canReplace}
         onChange={change => setOptions(last => ({ ...last, ...change }))}
         active={active}
         invalid={isInvalid}

@@ -47,6 +47,7 @@ export function TextBody({ path, file, hidden, drawn, searchRequest, reveal }: T
         value={file.text}
         fileName={name}
         label={t('files.editorLabel', { name })}
+        readOnly={file.readOnly}
         onChange={file.change}
         onSave={file.save}
         searchRequest={searchRequest}

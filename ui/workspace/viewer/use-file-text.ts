@@ -2,11 +2,12 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { lineEndingOf, withLineEnding } from '../../../src/application/files/file-texts.ts';
+import { isReadOnly } from '../../../src/application/files/workspace-paths.ts';
 import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
 import type { FileDraft, FileSave } from '../../../src/application/workspace/file-draft-store.ts';
 import type { TextRead } from '../../../src/domain/files/file-listings.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
-import { useApp } from '../../app/app-context.tsx';
+import { useApp, useStore } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
 import { useT } from '../../app/use-t.ts';
 import { useFileDraft, useFileDraftStore, useFileSaves } from '../drafts/use-file-drafts.ts';
@@ -29,6 +30,8 @@ export interface FileText {
   /** The same with the user's edits. */
   readonly text: string;
   readonly draft: FileDraft | undefined;
+  /** The user can't save it. */
+  readonly readOnly: boolean;
   /** Somebody else wrote the file while it was edited. */
   readonly hasChangedOnDisk: boolean;
   /** Edits of a file that has gone since can still be seen, and copied. */
@@ -52,6 +55,7 @@ export function useFileText(path: string, options: FileTextOptions): FileText {
   const { ports, toasts } = useApp();
   const drafts = useFileDraftStore();
   const draft = useFileDraft(path);
+  const readOnly = useStore(({ chats }) => isReadOnly(path, chats));
   const mounted = useMounted();
   /** Also those of another view of the file, which leave this one with an old text. */
   const revision = useFileSaves(path);
@@ -115,6 +119,7 @@ export function useFileText(path: string, options: FileTextOptions): FileText {
     onDisk,
     text: draft?.text ?? onDisk,
     draft,
+    readOnly,
     hasChangedOnDisk: content !== null && draft !== undefined && draft.base !== onDisk,
     failed: read.error !== null && !saving && !isTold && !(draft && content),
     saving,

@@ -29,7 +29,8 @@ export function ViewerHead({ path, roots, file, mode, onMode, onFind, onBack }: 
   const t = useT();
   const { capabilities } = useApp();
   const shown = shownPath(path, roots, capabilities.executionPlatform);
-  const editable = file.content !== null && isWholeText(file.content);
+  const isWhole = file.content !== null && isWholeText(file.content);
+  const editable = isWhole && !file.readOnly;
   return (
     <div className="viewer-head">
       {onBack && (
@@ -66,7 +67,7 @@ export function ViewerHead({ path, roots, file, mode, onMode, onFind, onBack }: 
           onClick={() => onMode('source')}
         />
       )}
-      {editable && (
+      {isWhole && (
         <IconButton
           size="sm"
           icon="search"

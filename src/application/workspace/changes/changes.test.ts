@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { chat } from '../../../../test/support/records/chat-records.ts';
 import type { FileChange, RepositoryChanges } from '../../../domain/git/repository-changes.ts';
 import { remoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
+import { DEFAULT_TASK_SETTINGS } from '../../../domain/tasks/task-settings.ts';
 import { ChangesReader } from './changes-reader.ts';
 import type { ReadChanges, RootChanges } from './changes-snapshot.ts';
 import { diffBlocks } from './diff-blocks.ts';
@@ -84,6 +86,13 @@ test('what is asked for during a reading is read after it; what comes too late i
 
 test('only a repository of its own is committed, pushed and pulled', () => {
   const server = remoteWorkspacePath('chat');
+  const managed = remoteWorkspacePath('managed');
+  const place = { kind: 'remote', connectionId: 'server', directory: '/workspace' } as const;
+  const executionTarget = { ...place, environmentId: 'env_1' };
+  const chats = [
+    chat('chat', { settings: { ...DEFAULT_TASK_SETTINGS, executionTarget: place } }),
+    chat('managed', { settings: { ...DEFAULT_TASK_SETTINGS, executionTarget } }),
+  ];
   const files = [changed('a')];
   const sets = gitActionSets(
     [
@@ -92,12 +101,14 @@ test('only a repository of its own is committed, pushed and pulled', () => {
       repository('/ahead', { ahead: 2 }),
       repository('/detached', { branch: null, changes: files }),
       repository(server, { root: '/srv', ahead: null, changes: files }),
+      repository(managed, { ahead: null, changes: files }),
       { root: { path: '/plain', label: '', kind: 'folder' }, changes: null },
     ],
     'linux',
+    chats,
   );
   const paths = (repos: readonly RootChanges[]) => repos.map(({ root }) => root.path);
-  expect(paths(sets.changed)).toEqual(['/inner', '/pushed', '/detached', server]);
+  expect(paths(sets.changed)).toEqual(['/inner', '/pushed', '/detached', server, managed]);
   expect(paths(sets.committable)).toEqual(['/pushed', '/detached', server]);
   expect(paths(sets.push)).toEqual(['/ahead', server]);
   expect(paths(sets.pull)).toEqual(['/pushed', '/ahead']);

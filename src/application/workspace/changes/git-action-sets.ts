@@ -1,7 +1,9 @@
 /** Which repositories of a task each action is for. */
+import type { ChatRecord } from '../../../domain/chats/chat-records.ts';
 import type { RepositoryChanges } from '../../../domain/git/repository-changes.ts';
 import { isRemoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
 import { withoutTrailing } from '../../../shared/plain-text.ts';
+import { isReadOnly } from '../../files/workspace-paths.ts';
 import type { RootChanges } from './changes-snapshot.ts';
 import type { PaneRoot } from './pane-root.ts';
 
@@ -21,10 +23,15 @@ export interface GitActionSets {
   readonly ahead: number;
 }
 
-export function gitActionSets(repos: readonly RootChanges[], platform: string): GitActionSets {
+export function gitActionSets(
+  repos: readonly RootChanges[],
+  platform: string,
+  chats: readonly ChatRecord[],
+): GitActionSets {
   const known = repos.filter(isKnown);
   const changed = known.filter(({ changes }) => changes.changes.length > 0);
-  const own = (repo: KnownChanges) => isOwnRepository(repo, platform);
+  const own = (repo: KnownChanges) =>
+    isOwnRepository(repo, platform) && !isReadOnly(repo.root.path, chats);
   const branch = known.filter(repo => repo.changes.branch !== null && own(repo));
   const push = branch.filter(({ changes }) => changes.ahead !== 0);
   return {
