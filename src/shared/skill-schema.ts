@@ -21,7 +21,7 @@ export const skillNameSchema = z
   .max(SKILL_NAME_MAX)
   .regex(/^[a-z0-9]+(?:-[a-z0-9]+)*$/);
 
-const digestSchema = z.string().regex(/^[a-f0-9]{64}$/);
+export const skillDigestSchema = z.string().regex(/^[a-f0-9]{64}$/);
 
 export const remoteSkillNamesSchema = z
   .array(skillNameSchema)
@@ -30,7 +30,7 @@ export const remoteSkillNamesSchema = z
 
 /** The version of each skill, as a digest of its content. */
 export const remoteSkillVersionsSchema = z
-  .record(skillNameSchema, digestSchema)
+  .record(skillNameSchema, skillDigestSchema)
   .refine(versions => Object.keys(versions).length <= SKILLS_MAX);
 
 const dependencyNames = z
@@ -54,7 +54,7 @@ function snapshotSchema(limits: { readonly files: number; readonly bytes: number
   const file = z.strictObject({
     path: z.string().max(512).refine(safeSkillPath),
     bytes: z.int().min(0).max(limits.bytes),
-    sha256: digestSchema,
+    sha256: skillDigestSchema,
     data: z
       .string()
       .max(Math.ceil(limits.bytes / 3) * 4)
@@ -65,7 +65,7 @@ function snapshotSchema(limits: { readonly files: number; readonly bytes: number
     name: skillNameSchema,
     description: z.string().min(1).max(SKILL_DESCRIPTION_MAX),
     updatedAt: z.number().min(0),
-    digest: digestSchema,
+    digest: skillDigestSchema,
     dependencies: skillDependenciesSchema,
     files: z
       .array(file)

@@ -6,6 +6,9 @@ import { DIRECT_PROJECTS_DIRECTORY } from '../../src/domain/servers/server-tasks
 import { json, parsed, Refusal } from './answer.ts';
 import { Engine } from './engine.ts';
 import { askEngine } from './engine-calls.ts';
+import { Connectors } from './features/connectors.ts';
+import { Memory } from './features/memory.ts';
+import { Skills } from './features/skills.ts';
 import { CONTROL_PATH, type Route } from './front.ts';
 import { Jobs } from './jobs/jobs.ts';
 import { manifestDigest, manifestOf } from './manifest.ts';
@@ -41,6 +44,9 @@ const projectSchema = z.object({ projectId: projectIdSchema });
 
 type Operation = (payload: unknown) => unknown;
 
+/** What servers of earlier versions don't know. */
+const PUBLISHING = ['skills.publish', 'connectors.publish'];
+
 export class DirectServer implements ServerKind {
   readonly #secrets: ServerSecrets;
   readonly #places: ProjectPlaces;
@@ -49,9 +55,11 @@ export class DirectServer implements ServerKind {
   readonly #previews: PreviewChildren;
   readonly #browsers: Browsers;
   readonly #jobs: Jobs;
+  readonly #isOld: boolean;
   #engine: Engine;
 
-  constructor(folder: string, secrets: ServerSecrets) {
+  constructor(folder: string, secrets: ServerSecrets, isOld = false) {
+    this.#isOld = isOld;
     this.#secrets = secrets;
     this.#places = new ProjectPlaces(join(folder, 'projects'));
     this.#home = join(folder, 'engine');
@@ -85,6 +93,9 @@ export class DirectServer implements ServerKind {
       ...this.#previews.operations,
       ...this.#browsers.operations,
       ...this.#jobs.operations,
+      ...new Memory(this.#home).operations,
+      ...new Skills(folder, this.#home).operations,
+      ...new Connectors(folder, this.#home, ask).operations,
     };
   }
 
@@ -101,7 +112,8 @@ export class DirectServer implements ServerKind {
       answer: async ({ body }) => {
         const { operation, payload } = parsed(controlSchema, controlRequest(body));
         const work = this.#operations[operation];
-        if (!work) throw new Refusal(400, 'unknown-control-operation');
+        const isUnknown = this.#isOld && PUBLISHING.includes(operation);
+        if (!work || isUnknown) throw new Refusal(400, 'unknown-control-operation');
         return json(await work(payload));
       },
     };
@@ -133,8 +145,11 @@ export class DirectServer implements ServerKind {
     capabilities: () => ({
       version: PROGRAM_VERSION,
       browser: true,
-      connectors: false,
+      connectors: true,
       schedules: true,
+      skills: true,
+      memory: true,
+      featurePublish: !this.#isOld,
       runtime: { platform: 'linux', arch: process.arch },
     }),
     'maintenance.info': () => ({

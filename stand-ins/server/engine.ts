@@ -22,7 +22,7 @@ export interface EngineOptions {
 const LISTENING = /listening on https?:\/\/[^\s:]+:(\d+)/;
 const GUEST_PROGRAM = '/opt/engine';
 const TRUSTED = 'trusted.pem';
-const GUEST_NODE = '/opt/node';
+export const GUEST_NODE = '/opt/node';
 const GUEST_TOOLS = '/opt/tools';
 const GUEST_SEARCH = '/opt/search';
 const TOOLS = join(import.meta.dirname, 'tools');

@@ -31,6 +31,8 @@ export interface StandInServerOptions {
    * each task. "cloud": the same as a region of the managed cloud.
    */
   readonly kind?: ConnectionKind;
+  /** It was never updated, and takes skills and connectors as the first servers did. */
+  readonly isOld?: boolean;
   /** In place of one of its own. */
   readonly certificate?: Certificate;
   /** Where the engines of the latter find their models. */
@@ -67,7 +69,7 @@ export class StandInServer implements AsyncDisposable {
   #certificate: Certificate;
 
   constructor(
-    { folder, trusted, router, kind = 'opencode' }: StandInServerOptions,
+    { folder, trusted, router, kind = 'opencode', isOld }: StandInServerOptions,
     kept: KeptState<State>,
     certificate: Certificate,
   ) {
@@ -84,7 +86,7 @@ export class StandInServer implements AsyncDisposable {
     const rules = kind === 'cloud' ? cloudRules(secrets) : supervisorRules(secrets);
     this.#work =
       kind === 'opencode'
-        ? new DirectServer(folder, secrets)
+        ? new DirectServer(folder, secrets, isOld)
         : new ManagedServer({ folder, rules, router, trusted });
     this.#front = new Front(certificate, this.#work.route);
   }

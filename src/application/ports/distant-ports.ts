@@ -4,9 +4,11 @@
  */
 import { z } from 'zod';
 import { OFF_REMOTE_CONTROL } from '../../domain/computers/remote-control.ts';
-import type { PortClient } from '../../domain/ports/port-contract.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
-import { remoteConnectorInputSchema } from '../../domain/servers/server-connector-input.ts';
+import {
+  type RemoteConnectorInput,
+  remoteConnectorInputSchema,
+} from '../../domain/servers/server-connector-input.ts';
 import {
   type AttachmentRef,
   attachmentBatch,
@@ -14,7 +16,7 @@ import {
   uploadBudget,
 } from '../../shared/attachments.ts';
 import { PORT_METHODS, type PortFamilies } from '../../shared/ports-api.ts';
-import { isRecord, messageOf } from '../../shared/unknown-values.ts';
+import { messageOf } from '../../shared/unknown-values.ts';
 
 /** Hosts may tell more of a file than we know. */
 const uploadedSchema = z.array(
@@ -52,14 +54,20 @@ export function checkAttachmentList(answer: unknown, transport: string): readonl
   return data;
 }
 
+interface ConnectorPort {
+  configureConnector(
+    connectionId: string,
+    directory: string,
+    input: RemoteConnectorInput,
+  ): Promise<unknown>;
+}
+
 /** A token of its own goes as a header: the far side may be older than that field. */
-export function wrapRemotePort<Port extends Pick<PortClient<'remote'>, 'configureConnector'>>(
-  port: Port,
-): Port {
+export function wrapRemotePort<Port extends ConnectorPort>(port: Port): Port {
   return {
     ...port,
-    async configureConnector(connectionId: unknown, directory: unknown, input: unknown) {
-      if (!isRecord(input) || input.bearerToken === undefined) {
+    async configureConnector(connectionId: string, directory: string, input: RemoteConnectorInput) {
+      if (input.bearerToken === undefined) {
         return port.configureConnector(connectionId, directory, input);
       }
       const { bearerToken, headers, ...rest } = remoteConnectorInputSchema.parse(input);

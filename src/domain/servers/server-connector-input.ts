@@ -5,7 +5,8 @@ import { connectorUrl } from '../connectors/connector-url.ts';
 export const CONNECTOR_HEADERS_MAX = 8;
 export const REMOTE_CONNECTOR_NAME_MAX = 100;
 
-const connectorId = z.string().regex(/^[a-z0-9][\w-]{0,63}$/i);
+/** Of a connector, wherever it runs. */
+export const connectorIdSchema = z.string().regex(/^[a-z0-9][\w-]{0,63}$/i);
 /** The engine would put something else in the place of what stands in braces. */
 const plainText = (longest: number) =>
   z
@@ -20,7 +21,7 @@ const values = (name: RegExp, most: number) =>
 
 export const remoteConnectorInputSchema = z
   .strictObject({
-    id: connectorId,
+    id: connectorIdSchema,
     name: z.string().trim().min(1).max(REMOTE_CONNECTOR_NAME_MAX),
     enabled: z.boolean(),
     url: z.string().refine(text => text === '' || connectorUrl(text, true) !== null),
@@ -39,7 +40,7 @@ export const remoteConnectorInputSchema = z
     environment: values(/^[A-Z_][A-Z0-9_]{0,63}$/, 32).exactOptional(),
     headers: values(/^[a-z][a-z0-9-]{0,63}$/i, CONNECTOR_HEADERS_MAX).exactOptional(),
     bearerToken: plainText(4096).min(1).exactOptional(),
-    catalogId: connectorId.exactOptional(),
+    catalogId: connectorIdSchema.exactOptional(),
     shareCredentials: z.boolean().exactOptional(),
     apiKey: z
       .string()

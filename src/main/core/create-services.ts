@@ -56,7 +56,14 @@ export function createServices(profile: Profile) {
   const projects = projectHomes.projectSettings(settings.doc.projects ?? []);
   if (settings.doc.projects || projects.length > 0) settings.doc.projects = projects;
   const memory = new MemoryService(userData, log);
-  const servers = new Servers({ ...base, projectHomes, memory, scheduler: () => scheduler });
+  const skills = createSkills(profile);
+  const servers = new Servers({
+    ...base,
+    projectHomes,
+    memory,
+    skills,
+    scheduler: () => scheduler,
+  });
   lifetime.add(
     { name: 'remote projects', close: () => servers.running?.remoteProjects.close() },
     { name: 'remote runs', close: () => servers.running?.runDiscovery.stop() },
@@ -79,7 +86,6 @@ export function createServices(profile: Profile) {
 
   lifetime.add({ name: 'git worker', close: closeGitWorker });
 
-  const skills = createSkills(profile);
   const documents = createDocuments(profile);
   const documentPreviews = createDocumentPreviews({ ...base, documents });
 

@@ -20,6 +20,8 @@ import type {
   RemoteRouterState,
 } from '../../servers/remote-connections.ts';
 import type { ApplyOutcome, RecoveryEntry, ResultReview } from '../../servers/result-reviews.ts';
+import type { RemoteConnectorInput } from '../../servers/server-connector-input.ts';
+import type { RemoteConnector } from '../../servers/server-connectors.ts';
 import type { RemoteCapabilities, RemoteServerInfo } from '../../servers/server-features.ts';
 import type {
   RemoteJobChange,
@@ -27,6 +29,7 @@ import type {
   RemoteJobRun,
   RemoteJobView,
 } from '../../servers/server-jobs.ts';
+import type { RemoteSkill } from '../../servers/server-skills.ts';
 import type { TransferGrant } from '../../servers/transfer-grants.ts';
 import type { ApprovalMode, TaskSettings } from '../../tasks/task-settings.ts';
 
@@ -75,6 +78,32 @@ export interface RemoteContract {
   capabilities(connectionId: string, directory: string): RemoteCapabilities;
   /** Null for a server that isn't connected directly. */
   serverInfo(connectionId: string): RemoteServerInfo | null;
+
+  serverConnectors(connectionId: string, directory: string): readonly RemoteConnector[];
+  /** Adds the connector, or replaces the one with its id; a service may want a sign-in for it. */
+  configureConnector(
+    connectionId: string,
+    directory: string,
+    connector: RemoteConnectorInput,
+  ): RemoteConnector;
+  /** Gives the server a command of this computer, with the variables of that. */
+  publishConnector(connectionId: string, directory: string, connectorId: string): RemoteConnector;
+  removeConnector(connectionId: string, directory: string, connectorId: string): void;
+  serverSkills(connectionId: string, directory: string): readonly RemoteSkill[];
+  /** Copies skills of this computer to the server, which answers with all that it has then. */
+  publishSkills(
+    connectionId: string,
+    directory: string,
+    names: readonly string[],
+  ): readonly RemoteSkill[];
+  setServerSkillEnabled(
+    connectionId: string,
+    directory: string,
+    name: string,
+    enabled: boolean,
+  ): void;
+  removeServerSkill(connectionId: string, directory: string, name: string): void;
+
   models(connectionId: string, directory: string): readonly RemoteModelEntry[];
   projects(connectionId: string): readonly RemoteProjectEntry[];
   /** Deletes its files on the server. False when the user doesn't want it after all. */

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { HostedServer } from '../../../domain/connectors/connector-imports.ts';
 import type { ConnectorEntry } from '../../../domain/settings/settings-document.ts';
 import type { ConnectorGrants } from '../../services/agent/agent-options.ts';
+import type { StdioDefinition } from '../../services/connectors/connector-service.ts';
 import type { SaveSteps } from '../settings/settings-saver.ts';
 
 /** What the rest of the application asks of the connectors of this computer. */
@@ -10,6 +11,8 @@ export interface ConnectorServices {
   connectCatalog(catalogId: string, apiKey?: string): Promise<ConnectorEntry>;
   /** A server that another application on this computer knows. */
   connectHosted(id: string, name: string, server: HostedServer): Promise<ConnectorEntry>;
+  /** How an imported command is started; null for every other connector. */
+  stdioDefinition(id: string): Promise<StdioDefinition | null>;
   /** Forgets its keys too. */
   disconnect(id: string): Promise<void>;
   /** What a page's list becomes when it is stored, and whom to disconnect then. */

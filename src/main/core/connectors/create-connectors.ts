@@ -15,7 +15,6 @@ import {
   ConnectorGrants,
 } from '../../services/connectors/gateway/connector-grants.ts';
 import type { FolderGrants } from '../../services/files/folder-grants.ts';
-import { readProfileSetting, saveProfileSetting } from '../../services/store/profile-settings.ts';
 import type { Store } from '../../services/store/store.ts';
 import type { Account } from '../account/account.ts';
 import { systemBrowser } from '../account/system-browser.ts';
@@ -24,6 +23,7 @@ import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import { ConnectorList } from './connector-list.ts';
 import type { ConnectorServices } from './connector-services.ts';
+import { sealedRows } from './sealed-rows.ts';
 
 /** Without agents at work nobody may use a connector. */
 const DENIED = { decision: 'deny' } as const;
@@ -72,6 +72,7 @@ export function createConnectors(wiring: ConnectorWiring): ConnectorServices {
         (await service.load()).connect(id, { server }),
       ),
 
+    stdioDefinition: async id => (await service.load()).stdioDefinition(id),
     async disconnect(id) {
       const isImported = list.entries.some(entry => entry.id === id && entry.hosted);
       if (!isImported && !catalogConnector(id)) fail('unknown catalog connector');
@@ -106,18 +107,8 @@ function serviceOptions(
   { platform, store, account: { vault }, agent }: ConnectorWiring,
   entries: () => readonly ConnectorEntry[],
 ): ConnectorServiceOptions {
-  const rowOf = (id: string) => `connector-auth:${id}`;
   return {
-    read(id) {
-      const sealed = readProfileSetting(store, rowOf(id), null);
-      return typeof sealed === 'string' ? sealed : null;
-    },
-    write: (id, sealed) => saveProfileSetting(store, rowOf(id), sealed),
-    async encrypt(text) {
-      if (!(await vault.isAvailable())) throw new VerdalError('connector-secure-storage-required');
-      return Buffer.from(await vault.encrypt(text)).toString('base64');
-    },
-    decrypt: sealed => vault.decrypt(Buffer.from(sealed, 'base64')),
+    ...sealedRows(store, vault, 'connector-auth', 'connector-secure-storage-required'),
     openExternal: systemBrowser(platform),
     enabled: id =>
       entries().some(

@@ -31,12 +31,18 @@ import {
   type RemoteProjectServices,
   type RemoteProjectsOptions,
 } from './create-remote-projects.ts';
+import {
+  createServerFeatures,
+  type ServerFeatures,
+  type ServerFeaturesOptions,
+} from './create-server-features.ts';
 import { createServerWorkspace, type ServerWorkspace } from './create-server-workspace.ts';
 import { standInPort } from './stand-in-port.ts';
 
 export interface RemoteOptions
   extends AccountServersOptions,
     Omit<RemoteProjectsOptions, 'platform'>,
+    Pick<ServerFeaturesOptions, 'skills'>,
     Pick<Profile, 'send'> {
   readonly memory: Pick<MemoryService, 'instructions'>;
   /** The tasks of this computer that servers may take over. */
@@ -45,7 +51,10 @@ export interface RemoteOptions
   readonly events: ServiceEmitter<AgentEvent>;
 }
 
-export interface RemoteServices extends RemoteProjectServices, Omit<ServerWorkspace, 'close'> {
+export interface RemoteServices
+  extends RemoteProjectServices,
+    Omit<ServerWorkspace, 'close'>,
+    Omit<ServerFeatures, 'close'> {
   readonly remoteConnections: RemoteConnections;
   readonly accountServers: AccountServers;
   readonly accountServerActions: AccountServerActions;
@@ -84,6 +93,8 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
   });
   remoteAgent.prompts.customAgents = () => settings.doc.agents ?? [];
   remoteAgent.prompts.globalInstructions = () => memory.instructions();
+  const { close: closeFeatures, ...features } = createServerFeatures(options, remoteConnections);
+  remoteAgent.prompts.prepareSkills = (...task) => features.skills.prepare(...task);
   const { close: closeWorkspace, ...workspace } = createServerWorkspace({
     store,
     send,
@@ -117,6 +128,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
   return {
     ...projects,
     ...workspace,
+    ...features,
     remoteConnections,
     remoteCloud,
     cloudStorage: new RemoteCloudStorage(remoteConnections),
@@ -142,6 +154,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       closeWorkspace();
       remoteConnections.close();
       await link.close();
+      await closeFeatures();
     },
   };
 

@@ -8,13 +8,17 @@ import {
   generation,
   jobChange,
   jobDraft,
+  localConnector,
   micros,
   projectPathOrId,
   remote,
   remoteConnectionInput,
   revision,
+  serverConnector,
   serverDirectory,
   serverId,
+  serverSkillName,
+  serverSkillNames,
   storedObject,
   transfer,
   transferPaths,
@@ -23,6 +27,7 @@ import {
 import { taskSettings } from '../validators/task-settings.ts';
 
 const SESSION_TITLE_MAX = 300;
+const CONNECTOR_ID_MAX = 64;
 
 export const REMOTE_ARGUMENTS = {
   list: [],
@@ -54,6 +59,14 @@ export const REMOTE_ARGUMENTS = {
   downloadProject: [chatId],
   models: [remote, serverDirectory],
   capabilities: [remote, serverDirectory],
+  serverConnectors: [remote, serverDirectory],
+  configureConnector: [remote, serverDirectory, serverConnector],
+  publishConnector: [remote, serverDirectory, localConnector],
+  removeConnector: [remote, serverDirectory, text(CONNECTOR_ID_MAX, 'connectorId')],
+  serverSkills: [remote, serverDirectory],
+  publishSkills: [remote, serverDirectory, serverSkillNames],
+  setServerSkillEnabled: [remote, serverDirectory, serverSkillName, flag('enabled')],
+  removeServerSkill: [remote, serverDirectory, serverSkillName],
   sessions: [remote, serverDirectory, optional(remote)],
   attach: [taskSettings, remote, optional(text(SESSION_TITLE_MAX, 'title'))],
   applyPolicy: [chatId, approvals],

@@ -1,26 +1,51 @@
-/** What the user tells every agent, and the notes that agents keep. */
-import { notAvailable } from '../../../domain/ports/not-available.ts';
+/** What the user tells every agent, and the notes that agents keep: here, in a project, on a server. */
+import { isRemoteWorkspacePath } from '../../../domain/servers/remote-workspace-path.ts';
 import { isInsideAny } from '../../services/files/paths.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import { fail } from '../validators/ipc-validate.ts';
+import { remote } from '../validators/servers.ts';
 
-type MemoryServices = Pick<PortContext, 'access' | 'grants' | 'memory'>;
+type MemoryServices = Pick<PortContext, 'access' | 'grants' | 'memory' | 'servers'>;
 
-export function memoryMethods({ access, grants, memory }: MemoryServices): PortHandlers<'memory'> {
+const SERVER = 'server:';
+
+export function memoryMethods({
+  access,
+  grants,
+  memory,
+  servers,
+}: MemoryServices): PortHandlers<'memory'> {
   return {
     'memory.instructions': () => memory.readInstructions(),
     'memory.saveInstructions': text => memory.saveInstructions(text),
-    'memory.files': async scope => memory.files(await scopeOf(scope)),
-    'memory.read': async (name, scope) => memory.read(name, await scopeOf(scope)),
-    'memory.write': async (name, text, scope) => memory.write(name, text, await scopeOf(scope)),
+    async 'memory.files'(scope) {
+      const server = serverOf(scope);
+      if (server === null) return memory.files(await folderOf(scope));
+      return (await servers.load()).memory.files(server);
+    },
+    async 'memory.read'(name, scope) {
+      const server = serverOf(scope);
+      if (server === null) return memory.read(name, await folderOf(scope));
+      return (await servers.load()).memory.read(server, name);
+    },
+    async 'memory.write'(name, text, scope) {
+      const server = serverOf(scope);
+      if (server === null) return memory.write(name, text, await folderOf(scope));
+      return (await servers.load()).memory.write(server, name, text);
+    },
   };
 
-  async function scopeOf(scope: string | null | undefined): Promise<string | null> {
+  async function folderOf(scope: string | null | undefined): Promise<string | null> {
     if (scope === undefined || scope === null) return null;
-    if (scope.startsWith('server:')) throw notAvailable('The memory of a server');
+    if (isRemoteWorkspacePath(scope)) throw new Error('remote-file-operation-not-supported');
     const project = await access.resolve(scope);
     if (isInsideAny(project, grants.places())) return project;
     return fail('memory project is outside granted folders');
   }
+}
+
+/** The id of the connection whose notes are meant. */
+function serverOf(scope: string | null | undefined): string | null {
+  return scope?.startsWith(SERVER) ? remote(scope.slice(SERVER.length)) : null;
 }

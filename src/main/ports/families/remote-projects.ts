@@ -1,21 +1,10 @@
 /** Projects and folders of this computer on their way to servers and back. */
-import type { RemoteCapabilities } from '../../../domain/servers/server-features.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 
-/** Managed servers aren't asked: it is the same on all of them. */
-const MANAGED_CAPABILITIES: RemoteCapabilities = {
-  version: '0',
-  ...{ browser: false, connectors: false, schedules: true, skills: false, memory: false },
-};
-
 export type RemoteProjectMethods = Pick<
   PortHandlers<'remote'>,
-  | 'remote.defaultTarget'
-  | 'remote.prepareProject'
-  | 'remote.downloadProject'
-  | 'remote.models'
-  | 'remote.capabilities'
+  'remote.defaultTarget' | 'remote.prepareProject' | 'remote.downloadProject' | 'remote.models'
 >;
 
 export type RemoteProjectsContext = Pick<
@@ -59,12 +48,6 @@ export function remoteProjectMethods({
         connectionId,
         await ownedRemoteDirectory(connectionId, directory),
       );
-    },
-    async 'remote.capabilities'(connectionId, directory) {
-      const { remoteConnections, ownedRemoteDirectory } = await servers.load();
-      const owned = await ownedRemoteDirectory(connectionId, directory);
-      const isDirect = remoteConnections.get(connectionId).kind === 'opencode';
-      return isDirect ? remoteConnections.capabilities(connectionId, owned) : MANAGED_CAPABILITIES;
     },
   };
 }

@@ -3,6 +3,7 @@ import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import type { RemoteBrowserMethods } from './remote-browser.ts';
 import type { RemoteChatMethods } from './remote-chats.ts';
+import type { RemoteFeatureMethods } from './remote-features.ts';
 import type { RemoteJobMethods } from './remote-jobs.ts';
 import type { RemoteProjectMethods } from './remote-projects.ts';
 import type { RemoteTransferMethods } from './remote-transfers.ts';
@@ -11,6 +12,7 @@ type RemoteServerMethods = Omit<
   PortHandlers<'remote'>,
   | keyof RemoteBrowserMethods
   | keyof RemoteChatMethods
+  | keyof RemoteFeatureMethods
   | keyof RemoteProjectMethods
   | keyof RemoteJobMethods
   | keyof RemoteTransferMethods

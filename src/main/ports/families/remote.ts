@@ -3,6 +3,7 @@ import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import { remoteBrowserMethods } from './remote-browser.ts';
 import { remoteChatMethods } from './remote-chats.ts';
+import { remoteFeatureMethods } from './remote-features.ts';
 import { remoteJobMethods } from './remote-jobs.ts';
 import { remoteProjectMethods } from './remote-projects.ts';
 import { remoteServerMethods } from './remote-servers.ts';
@@ -13,6 +14,7 @@ type RemoteServices = Pick<
   | 'platform'
   | 'settings'
   | 'servers'
+  | 'connectors'
   | 'projectHomes'
   | 'gates'
   | 'grants'
@@ -27,6 +29,7 @@ export function remoteMethods(services: RemoteServices): PortHandlers<'remote'> 
     ...remoteChatMethods(services),
     ...remoteProjectMethods(services),
     ...remoteTransferMethods(services),
+    ...remoteFeatureMethods(services),
     ...remoteJobMethods(services),
     ...remoteBrowserMethods(services),
   };

@@ -5,6 +5,10 @@ import {
   remoteConnectionInputSchema,
 } from '../../../domain/servers/remote-connections.ts';
 import {
+  type RemoteConnectorInput,
+  remoteConnectorInputSchema,
+} from '../../../domain/servers/server-connector-input.ts';
+import {
   type RemoteJobChange,
   type RemoteJobDraft,
   remoteJobChangeSchema,
@@ -19,13 +23,32 @@ import {
 } from '../../../domain/servers/transfer-manifest.ts';
 import { APPROVAL_MODES, type ApprovalMode } from '../../../domain/tasks/task-settings.ts';
 import { remoteDirectorySchema, remoteIdSchema } from '../../../shared/remote-input-schema.ts';
-import { hostPath, integer, oneOf, uuid } from './ipc-validate.ts';
+import { remoteSkillNamesSchema, skillNameSchema } from '../../../shared/skill-schema.ts';
+import { hostPath, id, integer, oneOf, str, uuid } from './ipc-validate.ts';
 
 const pathsSchema = z.array(transferPathSchema).max(TRANSFER_FILES_MAX);
 
 /** The id of a connection, or of an environment on a server. */
 export function remote(value: unknown): string {
   return remoteIdSchema.parse(value);
+}
+
+/** What the user sets up for the agents of a server. */
+export function serverConnector(value: unknown): RemoteConnectorInput {
+  return remoteConnectorInputSchema.parse(value);
+}
+
+/** An imported command of this computer. */
+export function localConnector(value: unknown): string {
+  return id(str(value, 'connectorId', 64), 'connectorId');
+}
+
+export function serverSkillName(value: unknown): string {
+  return skillNameSchema.parse(value);
+}
+
+export function serverSkillNames(value: unknown): readonly string[] {
+  return remoteSkillNamesSchema.parse(value);
 }
 
 /** A folder on a server; whether it is the user's is found out there. */

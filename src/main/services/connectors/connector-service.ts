@@ -37,6 +37,7 @@ import { CallbackServer } from './sign-in/callback-server.ts';
 import { CONNECTOR_CALLBACK_PORT, CONNECTOR_OAUTH_CLIENT } from './sign-in/client-metadata.ts';
 
 const CLIENT_VERSION_UNKNOWN = '0.0.0';
+const SERVER_AUTHORIZATION_MAX = 64_000;
 
 export interface ConnectOptions {
   /** The user asked for it: a browser may open, and an imported command start without a question. */
@@ -47,6 +48,12 @@ export interface ConnectOptions {
   readonly signal?: AbortSignal;
   /** Where the agents work for which it is made. */
   readonly folder?: CallerFolder;
+}
+
+export interface StdioDefinition {
+  /** The program with its arguments. */
+  readonly command: readonly string[];
+  readonly env: Readonly<Record<string, string>>;
 }
 
 export class ConnectorService {
@@ -139,6 +146,26 @@ export class ConnectorService {
     const callbacks = this.#callbacks.close();
     await Promise.allSettled([this.disconnectAll(), this.#gateway.close(), callbacks]);
     this.#secrets.forgetAll();
+  }
+
+  /** What a server needs to use the service by itself; the user has just signed in for it. */
+  async authorizationForServer(id: string): Promise<string> {
+    if (!this.#connections.get(id)?.client) {
+      throw new VerdalError('remote-connector-authorization-required');
+    }
+    const text = JSON.stringify(await this.#stored.read(id));
+    // The engine there would put something else in the place of the marks.
+    if (text.length > SERVER_AUTHORIZATION_MAX || /\{(?:file|env):/.test(text)) {
+      throw new VerdalError('remote-connector-authorization-invalid');
+    }
+    return text;
+  }
+
+  /** How an imported command is started; null for every other connector. */
+  async stdioDefinition(id: string): Promise<StdioDefinition | null> {
+    const { server } = await this.#stored.read(id);
+    if (server?.transport !== 'stdio') return null;
+    return { command: [server.command, ...server.args], env: { ...server.env } };
   }
 
   newClient(): Client {

@@ -110,10 +110,7 @@ export class RemoteConnections {
     this.#environments = new ServerEnvironments({ store, saved, access, management, cloud });
     this.#transfers = new ManagedTransfers({ saved, access, management });
     this.#control = new DirectServerControl(async (id, directory) => {
-      const { kind, status } = this.get(id);
-      if (kind !== 'opencode' || status !== 'connected') {
-        throw new VerdalError('remote-direct-server-required');
-      }
+      this.assertDirect(id);
       return this.clients(id, directory);
     });
     this.#identifySaved();
@@ -138,6 +135,13 @@ export class RemoteConnections {
   /** Fails with "unknown-remote-connection", as everything does that names a server. */
   get(id: string): RemoteConnectionInfo {
     return this.#saved.info(id);
+  }
+
+  /** Only servers whose engine is reached directly, and now, have more to offer than it. */
+  assertDirect(id: string): void {
+    const { kind, status } = this.get(id);
+    if (kind === 'opencode' && status === 'connected') return;
+    throw new VerdalError('remote-direct-server-required');
   }
 
   /** The listener gets the whole list after every change. */

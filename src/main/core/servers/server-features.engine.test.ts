@@ -1,0 +1,103 @@
+/** What the agents of a server have of the user's, on a server of today and on one that was never updated. */
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { openedStore } from '../../../../test/support/records/opened-store.ts';
+import { startTestServer } from '../../../../test/support/servers/stand-in-server.ts';
+import { testVault } from '../../../../test/support/sign-in-device.ts';
+import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { testPlatform } from '../../../../test/support/test-platform.ts';
+import { DIRECT_PROJECTS_DIRECTORY as PLACE } from '../../../domain/servers/server-tasks.ts';
+import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
+import { SkillsService } from '../../services/skills/skills-service.ts';
+import { createServerFeatures } from './create-server-features.ts';
+
+const SERVERS = [
+  ['a server of today', false],
+  ['a server that was never updated', true],
+] as const;
+
+/** A command that every stand-in server has. */
+const COMMAND = {
+  ...{ id: 'reader', name: 'Reader', url: '', enabled: true, shareCredentials: true },
+  command: ['C:\\Programs\\node', '/opt/tools/browser.ts'],
+  environment: { ACCOUNT: 'the-users-own-secret' },
+};
+
+test.each(SERVERS)('%s takes skills whole, and lays out those of a task', async (_, isOld) => {
+  const { id, folder, skills, local, profile } = await featuresOf(isOld);
+  for (const name of ['report', 'letter']) {
+    await local.save(null, { name, description: `Makes a ${name}`, body: 'Follow the steps.' });
+  }
+  writeFileSync(join(profile, 'skills/report/make.py'), 'print(1)');
+  writeFileSync(join(profile, 'skills/letter/fold.swift'), '');
+
+  await expect(skills.publish(id, PLACE, ['report', 'gone', 'letter'])).rejects.toThrow(
+    'skill-export-not-found',
+  );
+  expect(await skills.list(id, PLACE)).toMatchObject([{ name: 'report', available: true }]);
+  expect(await skills.publish(id, PLACE, ['letter'])).toMatchObject([
+    { name: 'report', fileCount: 2, reason: null },
+    { name: 'letter', available: false, missing: ['desktop-only'] },
+  ]);
+  expect(passwordsOf(folder)).not.toContain('Follow the steps');
+
+  const { names, versions, system } = await skills.prepare(id, PLACE);
+  expect(names).toEqual(['report']);
+  expect(system).toContain('Makes a report');
+  const laidOut = join(folder, 'engine/skills', versions.report ?? '', 'report');
+  expect(readdirSync(laidOut).sort()).toEqual(['SKILL.md', 'make.py']);
+
+  await skills.setEnabled(id, PLACE, 'report', false);
+  expect((await skills.prepare(id, PLACE)).system).toBe('');
+  await expect(skills.prepare(id, PLACE, ['report'])).rejects.toThrow('skill-selection');
+  await skills.remove(id, PLACE, 'report');
+  expect(await skills.list(id, PLACE)).toMatchObject([{ name: 'letter' }]);
+});
+
+test.each(SERVERS)('%s runs a command of this computer until it is removed', async (_, isOld) => {
+  const { id, folder, features } = await featuresOf(isOld);
+  const unshared = features.configure(id, PLACE, { ...COMMAND, shareCredentials: false });
+  await expect(unshared).rejects.toThrow('remote-connector-consent-required');
+  const foreign = features.configure(id, PLACE, { ...COMMAND, command: ['bash'] });
+  await expect(foreign).rejects.toThrow('remote-connector-command-unsupported');
+
+  const added = await features.configure(id, PLACE, COMMAND);
+  expect(added).toMatchObject({ name: 'Reader', status: 'connected', hosted: 'command' });
+  await features.configure(id, PLACE, { ...COMMAND, name: 'Renamed' });
+  expect(await features.list(id, PLACE)).toMatchObject([{ id: added.id, name: 'Renamed' }]);
+
+  const late = features.configure(id, PLACE, COMMAND);
+  const removed = features.remove(id, PLACE, added.id);
+  await expect(late).rejects.toThrow('remote-connector-operation-cancelled');
+  await removed;
+  expect(await features.list(id, PLACE)).toEqual([]);
+  expect(passwordsOf(folder)).not.toContain('the-users-own-secret');
+});
+
+async function featuresOf(isOld: boolean) {
+  const folder = temporaryFolder();
+  const server = await startTestServer({ folder, isOld });
+  const { store } = openedStore();
+  const connections = new RemoteConnections(store, testVault());
+  onTestFinished(() => connections.close());
+  const { id } = await connections.add(server.input);
+  const profile = temporaryFolder();
+  const local = new SkillsService(profile, { homes: () => ({ home: profile, env: {} }) });
+  const { platform } = testPlatform();
+  const { close, ...services } = createServerFeatures(
+    { platform, store, account: { vault: testVault() }, skills: { load: async () => local } },
+    connections,
+  );
+  onTestFinished(close);
+  return { ...services, id, folder, local, profile };
+}
+
+/** Those of the server's engine, among which nothing of ours may stay. */
+function passwordsOf(folder: string): string {
+  try {
+    return readFileSync(join(folder, 'engine/.local/share/opencode/auth.json'), 'utf8');
+  } catch {
+    return '';
+  }
+}
