@@ -5,6 +5,17 @@ import type { TranscriptSegment } from './transcript.ts';
 export const DIGEST_SECTIONS = ['highlights', 'decisions', 'tasks', 'risks', 'questions'] as const;
 export type DigestSection = (typeof DIGEST_SECTIONS)[number];
 
+export const MEETING_KINDS = [
+  'general',
+  'standup',
+  'planning',
+  'client',
+  'interview',
+  'review',
+  'brainstorm',
+] as const;
+export type MeetingKind = (typeof MEETING_KINDS)[number];
+
 export interface DigestItem {
   readonly text: string;
   readonly speaker: string | null;
@@ -22,7 +33,7 @@ export interface CallDigest {
   readonly tasks: readonly DigestItem[];
   readonly questions: readonly DigestItem[];
   readonly risks?: readonly DigestItem[];
-  /** The kind of meeting. */
+  /** A `MeetingKind`, or one that a newer version knows. */
   readonly kind?: string;
   /** How the reader sees the sections. */
   readonly order?: readonly DigestSection[];

@@ -1,6 +1,8 @@
 import type { DigestChoice } from '../../calls/call-digest.ts';
+import type { CallExportFormat } from '../../calls/call-exports.ts';
 import type { ImportFileInfo } from '../../calls/call-imports.ts';
 import type { CallRecord, TranscriptionEngine } from '../../calls/call-record.ts';
+import type { CallSearchEntry } from '../../calls/call-search.ts';
 import type { CallSummary } from '../../calls/call-summary.ts';
 import type { HardwareVerdict } from '../../calls/local-engine.ts';
 import type {
@@ -51,6 +53,10 @@ export interface TranscriptionContract {
   audioUrl(callId: string): string;
   /** Asks where to copy the sound. Gives the file's name; null when the user cancelled. */
   saveAudio(callId: string, name: string): string | null;
+  /** The best first. Every word has to be in the call; words are compared by their beginning. */
+  search(query: string, options: { readonly archived: boolean }): readonly CallSearchEntry[];
+  /** Asks where to save it. Gives the file's name; null when the user cancelled. */
+  exportCall(callId: string, format: CallExportFormat, timeZone?: string | null): string | null;
   /** Gives the import's id. Only the same window can go on with it. */
   importStart(file: ImportFileInfo): string;
   importAppend(importId: string, pcm: Uint8Array): void;

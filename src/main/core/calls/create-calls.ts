@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import type { CallImports } from '../../services/calls/library/call-imports.ts';
+import type { CallLibrary } from '../../services/calls/library/call-library.ts';
 import type { TranscriptionService } from '../../services/calls/service/transcription-service.ts';
 import { log } from '../../services/log/log.ts';
 import { OnDemand } from '../on-demand.ts';
@@ -12,6 +13,7 @@ import type { TranscriptionServices } from './create-transcription.ts';
 export interface Calls {
   readonly transcription: OnDemand<TranscriptionService>;
   readonly callImports: OnDemand<CallImports>;
+  readonly callLibrary: OnDemand<CallLibrary>;
   /** Goes on with the calls of earlier runs. Whoever never had any pays nothing for them. */
   resumeCalls(): void;
 }
@@ -39,9 +41,21 @@ export function createCalls(services: TranscriptionServices & Pick<Profile, 'use
     },
     imports => imports.dispose(),
   );
+  const callLibrary = new OnDemand(async () => {
+    const [{ CallLibrary: Library }, service] = await Promise.all([
+      import('../../services/calls/library/call-library.ts'),
+      transcription.load(),
+    ]);
+    return new Library({
+      records: () => service.records(),
+      call: id => service.call(id),
+      language: () => services.settings.language(),
+    });
+  });
   return {
     transcription,
     callImports,
+    callLibrary,
     resumeCalls() {
       if (!existsSync(dir)) return;
       for (const service of [transcription, callImports]) {

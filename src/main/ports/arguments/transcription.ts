@@ -1,9 +1,12 @@
-import { type FamilyParsers, optional } from '../argument-parser.ts';
+import { type FamilyParsers, nullable, optional } from '../argument-parser.ts';
 import {
   audioChannel,
   callId,
+  callSearchOptions,
+  callSearchQuery,
   callTitle,
   digestModelChoice,
+  exportFormat,
   importFileInfo,
   pcmChunk,
   recordingKind,
@@ -13,6 +16,7 @@ import {
   segmentText,
   speakerId,
   speakerName,
+  timeZone,
   transcriptionEngine,
   transcriptionPermission,
 } from '../validators/calls.ts';
@@ -44,6 +48,8 @@ export const TRANSCRIPTION_ARGUMENTS = {
   summarize: [callId, optional(digestModelChoice)],
   audioUrl: [callId],
   saveAudio: [callId, callTitle],
+  search: [callSearchQuery, callSearchOptions],
+  exportCall: [callId, exportFormat, optional(nullable(timeZone))],
   importStart: [importFileInfo],
   importAppend: [importId, pcmChunk],
   importFinish: [importId],

@@ -1,27 +1,38 @@
 /** Calls: recorded, transcribed, corrected and kept. */
 import { basename, extname, join } from 'node:path';
+import type { CallExportFormat } from '../../../domain/calls/call-exports.ts';
 import { safeFileName } from '../../../domain/files/file-names.ts';
-import { writeChosen } from '../../services/files/chosen-paths.ts';
+import type { FileFilter } from '../../../shell/shell.ts';
+import { writeChosen, writeExport } from '../../services/files/chosen-paths.ts';
 import { copyInside } from '../../services/files/guarded-open.ts';
+import { log } from '../../services/log/log.ts';
 import { saveTargetOf } from '../gates/save-target.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 
+const FILTERS: Readonly<Record<CallExportFormat, FileFilter>> = {
+  md: { name: 'Markdown', extensions: ['md'] },
+  docx: { name: 'Word', extensions: ['docx'] },
+  srt: { name: 'SubRip', extensions: ['srt'] },
+  vtt: { name: 'WebVTT', extensions: ['vtt'] },
+};
+
 type CallServices = Pick<
   PortContext,
-  'transcription' | 'callImports' | 'caller' | 'platform' | 'access'
+  'platform' | 'access' | 'transcription' | 'callImports' | 'callLibrary' | 'caller'
 >;
 
 export function transcriptionMethods({
+  platform,
   transcription,
   callImports,
+  callLibrary,
   caller,
-  platform,
   access,
 }: CallServices): PortHandlers<'transcription'> {
-  const saveTarget = saveTargetOf(platform);
   const service = transcription.load;
   const imports = callImports.load;
+  const saveTarget = saveTargetOf(platform);
   return {
     'transcription.state': async () => (await service()).state(),
     'transcription.setEngine': async engine => (await service()).setEngine(engine),
@@ -60,6 +71,18 @@ export function transcriptionMethods({
       const target = await saveTarget(safeFileName(title, 'call', { affixBytes }) + extension);
       if (target === null) return null;
       await writeChosen(access, target, place => copyInside(join(folder, name), place, [folder]));
+      await platform.saved?.(target);
+      return basename(target);
+    },
+
+    'transcription.search': async (...asked) => (await callLibrary.load()).search(...asked),
+    'transcription.exportCall': async (callId, format, timeZone = null) => {
+      const library = await callLibrary.load();
+      const { name, data } = await library.exportCall(callId, format, timeZone);
+      const target = await saveTarget(name, 'documents', [FILTERS[format]]);
+      if (target === null) return null;
+      await writeExport(target, data);
+      log(`transcription: exported a call as ${format}`);
       await platform.saved?.(target);
       return basename(target);
     },

@@ -1,6 +1,7 @@
 /** The checks of what is asked about recorded calls. */
 import { z } from 'zod';
 import type { DigestChoice } from '../../../domain/calls/call-digest.ts';
+import { CALL_EXPORT_FORMATS } from '../../../domain/calls/call-exports.ts';
 import type { ImportFileInfo } from '../../../domain/calls/call-imports.ts';
 import { isSpeakerId, TRANSCRIPTION_CHUNK_MAX } from '../../../domain/calls/calls.ts';
 import { RETENTION_DAYS, type RetentionDays } from '../../../domain/calls/transcription-state.ts';
@@ -28,7 +29,7 @@ export const transcriptionPermission = choice('permission', ['microphone', 'syst
 export const recordingSource = choice('source', ['native', 'browser']);
 export const recordingKind = choice('kind', ['auto', 'call', 'meeting']);
 export const audioChannel = choice('channel', ['me', 'them']);
-export const exportFormat = choice('format', ['md', 'docx', 'srt', 'vtt']);
+export const exportFormat = choice('format', CALL_EXPORT_FORMATS);
 
 export const callTitle = text(200, 'title');
 export const segmentText = text(10_000, 'text');
