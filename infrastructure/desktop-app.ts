@@ -14,7 +14,7 @@ export async function startDesktopApp(tarn: HostBridge): Promise<AppCore> {
   const capabilities = startupCapabilities();
   const app = new AppCore(ports, tarn.shell, {
     capabilities,
-    version: tarn.version,
+    version: () => tarn.version,
     window: tarn.window,
     webTabs: tarn.webTabs,
     initialState: initialAppState(

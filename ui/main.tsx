@@ -1,5 +1,5 @@
 /** Where a window's page begins: it starts the application, then shows it or why it didn't start. */
-import { StrictMode } from 'react';
+import { type ReactNode, StrictMode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { startDesktopApp } from '../infrastructure/desktop-app.ts';
 import { hostBridge, startupCapabilities } from '../infrastructure/desktop-bridge.ts';
@@ -9,6 +9,8 @@ import {
   reportReactError,
 } from '../infrastructure/error-reports.ts';
 import { pickLocalFiles } from '../infrastructure/pick-local-files.ts';
+import { loadWebConfig } from '../infrastructure/web/web-config.ts';
+import type { AppCore } from '../src/application/app/app-core.ts';
 import { peerPortsFactory } from '../src/application/computers/peer-apps.ts';
 import { bootTranslator } from '../src/application/texts/translator.ts';
 import './tokens.css';
@@ -24,6 +26,12 @@ import { followModelLink } from './models/follow-model-link.ts';
 
 /** A quicker start shows nothing before its first screen. */
 const SPLASH_DELAY_MS = 350;
+
+interface StartedApp {
+  readonly app: AppCore;
+  /** Of the host that serves the page. */
+  readonly dialogs?: ReactNode;
+}
 
 rendererMain();
 
@@ -57,9 +65,9 @@ function rendererMain(): void {
 }
 
 async function bootApp(root: Root): Promise<void> {
-  const bridge = hostBridge();
-  if (!bridge.ports) return root.render(<BootFailure noBridge />);
-  const app = await startDesktopApp(bridge);
+  const started = await startApp();
+  if (!started) return root.render(<BootFailure noBridge />);
+  const { app, dialogs } = started;
   followModelLink(app.modelLink).catch(error => app.toasts.report(error));
   const peerPorts = peerPortsFactory(app.ports.remoteControl, { pickLocalFiles });
   root.render(
@@ -68,7 +76,23 @@ async function bootApp(root: Root): Promise<void> {
         <AppErrorBoundary>
           <AppRoot />
         </AppErrorBoundary>
+        {dialogs}
       </AppProvider>
     </StrictMode>,
   );
+}
+
+/** Null for a page with nothing behind it: neither a window's bridge nor a host. */
+async function startApp(): Promise<StartedApp | null> {
+  const bridge = hostBridge();
+  if (bridge.ports) return { app: await startDesktopApp(bridge) };
+  const config = await loadWebConfig(fetch, location.href);
+  if (!config) return null;
+  // A window of the desktop never loads these.
+  const [{ startWebApp }, { WebConsentDialog }] = await Promise.all([
+    import('../infrastructure/web/web-app.ts'),
+    import('./web/web-consent-dialog.tsx'),
+  ]);
+  const { app, consent } = await startWebApp(config);
+  return { app, dialogs: <WebConsentDialog deps={consent} /> };
 }

@@ -36,3 +36,8 @@ export class Emitter<T> {
     this.#listeners.clear();
   }
 }
+
+/** What an emitter does about a listener that fails. */
+export function reporting(message: string): Listener<unknown> {
+  return error => console.error(message, error);
+}

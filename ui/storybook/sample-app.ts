@@ -19,7 +19,7 @@ export async function createSampleApp(language: UiLanguage): Promise<AppCore> {
     { openExternal: async () => false },
     {
       capabilities: desktopCapabilities(clientPlatformOf(navigator.platform)),
-      version: '',
+      version: () => '',
       initialState: { ...INITIAL_APP_STATE, settings: { ...settings, language } },
     },
   );

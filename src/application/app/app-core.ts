@@ -3,6 +3,7 @@
  * it. A new feature brings its controller as one more member here, built over the same `deps`.
  */
 import { parsePeerProjectPath } from '../../domain/computers/peers.ts';
+import type { DesktopRelease } from '../../domain/updates/release-feed.ts';
 import type { WindowApi } from '../../shared/ports-api.ts';
 import type { WebTabsApi } from '../../shared/web-tabs.ts';
 import { AuthController, type WebSession } from '../account/auth-controller.ts';
@@ -64,7 +65,8 @@ import type { AppView, UiState } from './ui-state.ts';
 
 export interface AppCoreOptions {
   readonly capabilities: Capabilities;
-  readonly version: string;
+  /** Of the application behind the screens. A host may tell it late, and another one later. */
+  readonly version: () => string;
   readonly initialState?: AppState;
   /** The window around the page, if it has one of its own. */
   readonly window?: Partial<WindowApi>;
@@ -72,6 +74,8 @@ export interface AppCoreOptions {
   readonly webTabs?: WebTabsApi | undefined;
   /** How a page in a browser signs in and out at its host. */
   readonly webSession?: WebSession;
+  /** Tells which installers of the desktop application there are. */
+  readonly desktopRelease?: () => Promise<DesktopRelease>;
   /** The window's own application, when this one is of another computer that is driven from it. */
   readonly home?: AppCore;
   /** How the page reads the sound of files that become calls, if it can. */
@@ -86,7 +90,6 @@ export class AppCore {
   readonly ports: AppPorts;
   readonly shell: AppShell;
   readonly capabilities: Capabilities;
-  readonly version: string;
   readonly window: WindowApi;
   readonly webTabs: WebTabsApi;
   readonly store: AppStore;
@@ -132,6 +135,8 @@ export class AppCore {
   readonly transcription: TranscriptionController;
   readonly calls: CallsController;
   readonly navigation: NavigationHistory;
+  readonly #version: () => string;
+  readonly #desktopRelease: AppCoreOptions['desktopRelease'];
   readonly #home: AppCore | undefined;
   readonly #events: PortEventRouter;
   #disposed = false;
@@ -141,7 +146,8 @@ export class AppCore {
     this.ports = ports;
     this.shell = shell;
     this.capabilities = options.capabilities;
-    this.version = options.version;
+    this.#version = options.version;
+    this.#desktopRelease = options.desktopRelease;
     this.#home = options.home;
     this.window = createWindowApi(options.capabilities, options.window);
     this.webTabs = options.webTabs ?? NO_WEB_TABS;
@@ -234,6 +240,10 @@ export class AppCore {
     this.navigation.start();
   }
 
+  get version(): string {
+    return this.#version();
+  }
+
   get disposed(): boolean {
     return this.#disposed;
   }
@@ -264,6 +274,11 @@ export class AppCore {
     const store = this.#fileDrafts.get(deviceId) ?? new FileDraftStore();
     this.#fileDrafts.set(deviceId, store);
     return store;
+  }
+
+  async desktopRelease(): Promise<DesktopRelease> {
+    if (!this.#desktopRelease) throw new Error('downloads-unavailable');
+    return this.#desktopRelease();
   }
 
   /** Opens a page in the system's browser; answers whether it did, and says so if not. */

@@ -136,7 +136,7 @@ export class PeerApps {
     const os = platform === 'web' ? 'linux' : platform;
     const app = new AppCore(ports, home.shell, {
       capabilities: controlledCapabilities(home.capabilities, device, os),
-      version: home.version,
+      version: () => home.version,
       window: home.window,
       webTabs: home.webTabs,
       initialState: initialAppState(os, home.store.get().settings.language),

@@ -38,7 +38,7 @@ export async function openPeerChatApp(
   });
   const app = new AppCore(await createPorts(raw), home.shell, {
     capabilities: capabilitiesOf(home, chat.deviceId),
-    version: home.version,
+    version: () => home.version,
     window: home.window,
     drafts: home.drafts,
     sendDraft,

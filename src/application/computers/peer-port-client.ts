@@ -2,7 +2,7 @@
 import { portErrorCode, VerdalError } from '../../domain/ports/port-errors.ts';
 import type { AttachmentRef } from '../../shared/attachments.ts';
 import { toBase64 } from '../../shared/base64.ts';
-import { Emitter, type Listener } from '../../shared/emitter.ts';
+import { Emitter, reporting } from '../../shared/emitter.ts';
 import type { PortEvent } from '../../shared/ipc.ts';
 import { buildPortsApi, type PortsApi } from '../../shared/ports-api.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
@@ -107,8 +107,4 @@ export function createPeerPortClient(
 function wantsCode(error: unknown): boolean {
   const code = portErrorCode(error);
   return code === 'approval-code-required' || code === 'approval-code-invalid';
-}
-
-function reporting(message: string): Listener<unknown> {
-  return error => console.error(message, error);
 }

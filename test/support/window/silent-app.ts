@@ -11,5 +11,5 @@ export async function silentApp(version = 'test'): Promise<AppCore> {
   });
   const shell = { openExternal: async () => false };
   const capabilities = desktopCapabilities('linux');
-  return new AppCore(await createPorts(ports), shell, { capabilities, version });
+  return new AppCore(await createPorts(ports), shell, { capabilities, version: () => version });
 }

@@ -26,7 +26,7 @@ export async function windowApplication(
     { openExternal: async () => true },
     {
       capabilities,
-      version: '1.2.3',
+      version: () => '1.2.3',
       webTabs,
       initialState: initialAppState('linux'),
     },
