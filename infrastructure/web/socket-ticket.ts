@@ -26,8 +26,9 @@ export interface TicketRequest {
 }
 
 export async function requestSocketTicket(request: TicketRequest): Promise<string> {
-  const { config, pageUrl, signal } = request;
-  const response = await request.fetch(new URL(config.socket, pageUrl), {
+  // Called as a method, a browser's own refuses.
+  const { fetch: fetchAnswer, config, pageUrl, signal } = request;
+  const response = await fetchAnswer(new URL(config.socket, pageUrl), {
     method: 'POST',
     credentials: 'same-origin',
     signal,
