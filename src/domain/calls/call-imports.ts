@@ -24,6 +24,9 @@ export const IMPORT_MAX_SECONDS = 4 * 3600;
 export const IMPORT_MIN_SECONDS = 1;
 const TITLE_CHARS = 120;
 
+/** What stands for the app of an imported call. */
+export const IMPORT_APP_NAMES = { ru: 'Импорт', en: 'Import' } as const;
+
 /** What the page knows of a file whose sound it decodes. */
 export interface ImportFileInfo {
   readonly name: string;

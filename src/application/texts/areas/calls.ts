@@ -29,8 +29,8 @@ export const CALLS_TEXTS = areaTexts({
   'transcription.engine.localTitle': { ru: 'На этом компьютере', en: 'On this computer' },
   'transcription.engine.localTitle:web': { ru: 'В вашем Tarn Cloud', en: 'In your Tarn Cloud' },
   'transcription.engine.localText': {
-    ru: 'Запись и текст не покидают компьютер. Бесплатно.',
-    en: 'The recording and the text never leave the computer. Free.',
+    ru: 'Запись остаётся на компьютере, а её текст отправляется в Tarn LLM для названия и саммари. Расшифровка бесплатная.',
+    en: 'The recording stays on this computer; its text is sent to Tarn LLM for the title and the summary. Transcription is free.',
   },
   'transcription.engine.localText:web': {
     ru: 'Звонок расшифровывает сервис Tarn на наших серверах, запись сразу после этого удаляется. Бесплатно.',

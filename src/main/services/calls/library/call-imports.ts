@@ -9,6 +9,7 @@ import {
   IMPORT_MIN_SECONDS,
   type ImportFileInfo,
   importProblem,
+  IMPORT_APP_NAMES,
   importTitle,
   withoutFolder,
 } from '../../../../domain/calls/call-imports.ts';
@@ -25,7 +26,6 @@ import {
   writeExact,
 } from '../audio/call-wav.ts';
 
-const APP_NAMES = { ru: 'Импорт', en: 'Import' } as const;
 /** What a file may be longer than it said. */
 const SLACK_SECONDS = 5;
 /** An import without a chunk for so long gives way to another. */
@@ -45,7 +45,7 @@ export interface CallImportsOptions {
   readonly dir: string;
   /** Takes the file away and makes a call of it. */
   readonly adopt: (recording: ImportedRecording) => Promise<CallSummary>;
-  readonly language: () => keyof typeof APP_NAMES;
+  readonly language: () => keyof typeof IMPORT_APP_NAMES;
   readonly log: (line: string) => void;
   readonly now?: () => number;
 }
@@ -125,7 +125,7 @@ export class CallImports {
           wav: file,
           fileName,
           title: importTitle(fileName),
-          appName: APP_NAMES[this.#options.language()],
+          appName: IMPORT_APP_NAMES[this.#options.language()],
           durationSec,
         });
         const seconds = Math.round(durationSec);
