@@ -1,65 +1,52 @@
-import { expect, test } from 'vitest';
-import { type Save, SaveScheduler } from './save-scheduler.ts';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SaveScheduler } from './save-scheduler.ts';
 
-const NEVER = 2 ** 30;
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
 
-/** A field whose saves are answered by the test. */
-function savedField() {
+test('a field is saved once it rests, and what comes during a save is saved once after it', async () => {
+  const saves = new SaveScheduler();
   const saved: string[] = [];
-  const answers: ((answer: boolean) => void)[] = [];
-  const save =
-    (text: string): Save =>
-    () => {
+  const held = Promise.withResolvers<void>();
+  const type = (text: string) =>
+    saves.schedule('title', async () => {
       saved.push(text);
-      return new Promise<boolean>(resolve => answers.push(resolve));
-    };
-  return { saved, save, answer: (answer: boolean) => answers.shift()?.(answer) };
-}
-
-test('whoever leaves a field at once has it saved, as it was last', async () => {
-  const scheduler = new SaveScheduler(NEVER);
-  const { saved, save, answer } = savedField();
-  for (const text of ['h', 'he', 'hello']) scheduler.schedule('title', save(text));
-  expect(scheduler.state).toBe('saving');
-
-  const flushed = scheduler.flush();
-  answer(true);
-
-  expect(await flushed).toBe(true);
-  expect(saved).toEqual(['hello']);
-  expect(scheduler.state).toBe('saved');
-});
-
-test('of what is typed while a field is being saved only the last is saved after it', async () => {
-  const scheduler = new SaveScheduler(NEVER);
-  const { saved, save, answer } = savedField();
-  scheduler.schedule('title', save('first'));
-  void scheduler.flush();
-  for (const text of ['second', 'third']) {
-    scheduler.schedule('title', save(text));
-    void scheduler.flush();
+      if (text === 'abc') await held.promise;
+    });
+  for (const text of ['a', 'ab', 'abc']) {
+    type(text);
+    await vi.advanceTimersByTimeAsync(200);
   }
-  expect(saved).toEqual(['first']);
-
-  answer(true);
-  await expect.poll(() => saved).toEqual(['first', 'third']);
-  answer(true);
-  await expect.poll(() => scheduler.state).toBe('saved');
+  expect([saved, saves.state()]).toEqual([[], 'saving']);
+  await vi.advanceTimersByTimeAsync(600);
+  expect(saved).toEqual(['abc']);
+  for (const text of ['abcd', 'abcde']) {
+    type(text);
+    await vi.advanceTimersByTimeAsync(700);
+  }
+  const flushed = saves.flush();
+  expect(saved).toEqual(['abc']);
+  held.resolve();
+  expect(await flushed).toBe(true);
+  expect([saved, saves.state()]).toEqual([['abc', 'abcde'], 'saved']);
 });
 
-test('a field that could not be saved stays so, with its cause, until it is', async () => {
-  const scheduler = new SaveScheduler(NEVER);
-  let works = false;
-  scheduler.schedule('title', async onCause => {
-    if (!works) onCause('disk full');
-    return works;
+test('what has failed is told, and is saved when the user tries again', async () => {
+  const saves = new SaveScheduler();
+  const states: string[] = [];
+  saves.subscribe(() => states.push(saves.state()));
+  let disk = 'full';
+  saves.schedule('title', async onCause => {
+    if (disk === 'full') onCause('disk-full');
+    return disk !== 'full';
   });
-  scheduler.schedule('speaker:s1', async () => {});
-
-  expect(await scheduler.flush()).toBe(false);
-  expect([scheduler.state, scheduler.error]).toEqual(['error', 'disk full']);
-
-  works = true;
-  expect(await scheduler.retry()).toBe(true);
-  expect([scheduler.state, scheduler.error]).toEqual(['saved', undefined]);
+  saves.schedule('speaker:s1', () => Promise.reject(new Error('gone')));
+  expect(await saves.flush()).toBe(false);
+  expect([saves.state(), saves.error]).toEqual(['error', 'disk-full']);
+  disk = 'empty';
+  expect(await saves.retry()).toBe(false);
+  expect(saves.error).toEqual(new Error('gone'));
+  saves.schedule('speaker:s1', async () => true);
+  expect(await saves.retry()).toBe(true);
+  expect(states).toEqual(['saving', 'error', 'saving', 'error', 'saving', 'saved']);
 });

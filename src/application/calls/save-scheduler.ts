@@ -1,21 +1,14 @@
 /**
- * Saves what the user edits shortly after the last change of each field, and shows one state for
- * all of them. Whoever leaves the fields calls `flush`: nothing that was typed waits any longer.
+ * Saves what the user types, each field by itself and once it has rested. A field has one save under
+ * way at a time; of those that wait behind it only the last one counts.
  */
-import { Emitter } from '../../shared/emitter.ts';
-import type { OnFailure } from './call-failures.ts';
 
-const SAVE_DELAY_MS = 600;
-
-/** Answers false, or fails, where the change wasn't saved; it may first tell why. */
-export type Save = (onCause: OnFailure) => Promise<unknown>;
+/** Answers false when nothing was saved; what stood in the way goes to `onCause`. */
+export type Save = (onCause: (cause: unknown) => void) => Promise<unknown>;
 
 export type SaveState = 'idle' | 'saving' | 'saved' | 'error';
 
-interface Waiting {
-  readonly save: Save;
-  readonly timer: ReturnType<typeof setTimeout>;
-}
+const DELAY_MS = 600;
 
 interface Failed {
   readonly save: Save;
@@ -23,95 +16,101 @@ interface Failed {
 }
 
 export class SaveScheduler {
-  readonly #delay: number;
-  readonly #waiting = new Map<string, Waiting>();
+  readonly #delayMs: number;
+  readonly #pending = new Map<string, { readonly save: Save; readonly timer: unknown }>();
   readonly #running = new Map<string, Promise<void>>();
-  /** The newest save of a field whose older one is still running. */
   readonly #next = new Map<string, Save>();
   readonly #failed = new Map<string, Failed>();
-  readonly #changes = new Emitter<void>();
+  readonly #listeners = new Set<() => void>();
   #state: SaveState = 'idle';
 
-  constructor(delay = SAVE_DELAY_MS) {
-    this.#delay = delay;
+  constructor(delayMs = DELAY_MS) {
+    this.#delayMs = delayMs;
   }
 
-  get state(): SaveState {
-    return this.#state;
-  }
+  readonly state = (): SaveState => this.#state;
 
-  /** Why the first of the fields that aren't saved isn't. */
+  /** Of the field that failed first. */
   get error(): unknown {
     return this.#failed.values().next().value?.error;
   }
 
-  subscribe = (listener: () => void): (() => void) => this.#changes.subscribe(listener);
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
 
-  /** Takes the place of a save of this field that hasn't begun. */
-  schedule(field: string, save: Save): void {
-    clearTimeout(this.#waiting.get(field)?.timer);
-    const timer = setTimeout(() => this.#run(field), this.#delay);
-    this.#waiting.set(field, { save, timer });
+  schedule(key: string, save: Save): void {
+    this.#forgetPending(key);
+    const timer = setTimeout(() => this.#runPending(key), this.#delayMs);
+    this.#pending.set(key, { save, timer });
     this.#update();
   }
 
-  /** Saves now whatever waits. Answers whether everything is saved. */
+  /** Saves all that waits. Answers whether everything is saved now. */
   async flush(): Promise<boolean> {
-    while (this.#waiting.size > 0 || this.#running.size > 0) {
-      for (const field of [...this.#waiting.keys()]) this.#run(field);
+    while (this.#pending.size + this.#running.size > 0) {
+      for (const key of [...this.#pending.keys()]) this.#runPending(key);
       await Promise.all(this.#running.values());
     }
     return this.#failed.size === 0;
   }
 
-  /** Also what has failed before. */
+  /** The same, with what has failed before. */
   retry(): Promise<boolean> {
-    for (const [field, { save }] of [...this.#failed]) {
-      if (!this.#waiting.has(field) && !this.#running.has(field)) this.#start(field, save);
+    for (const [key, { save }] of [...this.#failed]) {
+      if (!this.#pending.has(key) && !this.#running.has(key)) this.#start(key, save);
     }
     this.#update();
     return this.flush();
   }
 
-  #run(field: string): void {
-    const waiting = this.#waiting.get(field);
-    if (!waiting) return;
-    clearTimeout(waiting.timer);
-    this.#waiting.delete(field);
-    if (this.#running.has(field)) this.#next.set(field, waiting.save);
-    else this.#start(field, waiting.save);
+  #runPending(key: string): void {
+    const save = this.#pending.get(key)?.save;
+    this.#forgetPending(key);
+    if (!save) return;
+    if (this.#running.has(key)) this.#next.set(key, save);
+    else this.#start(key, save);
     this.#update();
   }
 
-  #start(field: string, save: Save): void {
-    const running = this.#perform(field, save).then(() => {
-      this.#running.delete(field);
-      const next = this.#next.get(field);
-      this.#next.delete(field);
-      if (next) this.#start(field, next);
-      this.#update();
-    });
-    this.#running.set(field, running);
+  #forgetPending(key: string): void {
+    clearTimeout(this.#pending.get(key)?.timer as number | undefined);
+    this.#pending.delete(key);
   }
 
-  async #perform(field: string, save: Save): Promise<void> {
+  #start(key: string, save: Save): void {
+    this.#running.set(key, this.#run(key, save));
+  }
+
+  async #run(key: string, save: Save): Promise<void> {
     let cause: unknown;
     try {
+      await Promise.resolve();
       const saved = await save(error => {
         cause = error;
       });
-      if (saved === false) this.#failed.set(field, { save, error: cause });
-      else this.#failed.delete(field);
+      if (saved === false) this.#failed.set(key, { save, error: cause });
+      else this.#failed.delete(key);
     } catch (error) {
-      this.#failed.set(field, { save, error });
+      this.#failed.set(key, { save, error });
     }
+    this.#running.delete(key);
+    const next = this.#next.get(key);
+    this.#next.delete(key);
+    if (next) this.#start(key, next);
+    this.#update();
   }
 
   #update(): void {
-    const busy = this.#waiting.size > 0 || this.#running.size > 0;
-    const state = busy ? 'saving' : this.#failed.size > 0 ? 'error' : 'saved';
+    const state = this.#currentState();
     if (state === this.#state) return;
     this.#state = state;
-    this.#changes.emit();
+    for (const listener of this.#listeners) listener();
+  }
+
+  #currentState(): SaveState {
+    if (this.#pending.size + this.#running.size > 0) return 'saving';
+    return this.#failed.size > 0 ? 'error' : 'saved';
   }
 }

@@ -1,6 +1,6 @@
 /** The chapters of a call as they are shown, and the way from one to the next. */
 import { type CallChapter, type CallChapters, transcriptHash } from './call-digest.ts';
-import type { TranscriptSegment } from './transcript.ts';
+import { lastStarted, type TranscriptSegment } from './transcript.ts';
 
 type Starting = Pick<CallChapter, 'start'>;
 
@@ -31,14 +31,7 @@ export function chaptersStale(
 
 /** Of the chapter that plays at that time; -1 before the first. */
 export function chapterIndexAt(chapters: readonly Starting[], time: number): number {
-  let from = 0;
-  let to = chapters.length;
-  while (from < to) {
-    const middle = (from + to) >> 1;
-    if ((chapters[middle]?.start ?? 0) <= time + START_TOLERANCE) from = middle + 1;
-    else to = middle;
-  }
-  return from - 1;
+  return lastStarted(chapters, time + START_TOLERANCE);
 }
 
 /** Where a step to the next or the previous chapter leads; null where there is none. */

@@ -46,3 +46,15 @@ export interface TranscriptResult {
   readonly language: string | null;
   readonly durationSec: number;
 }
+
+/** The index of the last item that has begun by then; they are in the order of their starts. */
+export function lastStarted(items: readonly { readonly start: number }[], time: number): number {
+  let from = 0;
+  let to = items.length;
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if ((items[middle]?.start ?? 0) <= time) from = middle + 1;
+    else to = middle;
+  }
+  return from - 1;
+}

@@ -6,10 +6,10 @@ import { randomUUID } from 'node:crypto';
 import { type FileHandle, mkdir, open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
+  IMPORT_APP_NAMES,
   IMPORT_MIN_SECONDS,
   type ImportFileInfo,
   importProblem,
-  IMPORT_APP_NAMES,
   importTitle,
   withoutFolder,
 } from '../../../../domain/calls/call-imports.ts';
