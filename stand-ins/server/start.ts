@@ -165,6 +165,11 @@ export class StandInServer implements AsyncDisposable {
     if (this.#work instanceof ManagedServer) await this.#work.environments.startAnew(id);
   }
 
+  /** Keeps the messages of its outboxes from the engines until then. */
+  holdMessages(until: Promise<unknown>): void {
+    if (this.#work instanceof ManagedServer) this.#work.outboxes.mayGive = until;
+  }
+
   /** As a task would that leaves these files in the project; gives its stopped environment. */
   async leaveResult(projectId: string, files: Readonly<Record<string, string>>): Promise<string> {
     if (this.#work instanceof ManagedServer) return this.#work.leaveResult(projectId, files);

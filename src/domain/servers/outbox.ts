@@ -53,6 +53,15 @@ export function isLiveItem({ state }: Pick<OutboxItem, 'state'>): boolean {
   return state !== 'done' && state !== 'cancelled';
 }
 
+/** What a server is about to do: begin with a message, or with one that its engine has just got. */
+export type NextWork = 'none' | 'waiting' | 'given';
+
+export function nextWorkOf({ items, paused }: Outbox): NextWork {
+  if (items.some(({ state }) => state === 'intent' || state === 'accepted')) return 'given';
+  const isWaiting = !paused && items.some(({ state, held }) => state === 'queued' && !held);
+  return isWaiting ? 'waiting' : 'none';
+}
+
 /** As every other queue of a chat is shown. */
 export function queueOf({ items, paused }: Outbox): MessageQueue {
   const queued = items.filter(({ state }) => state === 'queued').map(queuedMessageOf);

@@ -56,7 +56,7 @@ export interface ManagedServerOptions {
 
 export class ManagedServer implements ServerKind {
   readonly environments: Environments;
-  readonly #outboxes: Outboxes;
+  readonly outboxes: Outboxes;
   readonly #storage: CloudStorage | undefined;
   readonly #jobs: Jobs;
   readonly #folder: string;
@@ -83,7 +83,7 @@ export class ManagedServer implements ServerKind {
       models: this.#models,
       trusted,
     });
-    this.#outboxes = new Outboxes(folder, this.environments);
+    this.outboxes = new Outboxes(folder, this.environments);
     if (rules.keepsBackups) this.#storage = new CloudStorage(folder, this.environments);
     this.#jobs = new Jobs(join(folder, 'jobs.json'), {
       open: async (job, runId) => {
@@ -152,7 +152,7 @@ export class ManagedServer implements ServerKind {
 
   async [Symbol.asyncDispose](): Promise<void> {
     this.#jobs[Symbol.dispose]();
-    await this.#outboxes[Symbol.asyncDispose]();
+    await this.outboxes[Symbol.asyncDispose]();
     await this.environments[Symbol.asyncDispose]();
   }
 
@@ -180,7 +180,7 @@ export class ManagedServer implements ServerKind {
         if (isNew) this.#rules.agree?.(wanted);
         const environment = this.environments.allocate(wanted);
         const { sourceEnvironmentId: source, clonePurpose } = wanted;
-        if (isNew && source && clonePurpose !== 'fork') this.#outboxes.move(source, environment.id);
+        if (isNew && source && clonePurpose !== 'fork') this.outboxes.move(source, environment.id);
         return environment;
       },
     ],
@@ -193,24 +193,24 @@ export class ManagedServer implements ServerKind {
     [
       'GET',
       OUTBOX_PATH,
-      ({ url }, id = '') => this.#outboxes.read(id, url.searchParams.get('sessionId') ?? ''),
+      ({ url }, id = '') => this.outboxes.read(id, url.searchParams.get('sessionId') ?? ''),
     ],
-    ['POST', OUTBOX_PATH, (request, id = '') => this.#outboxes.add(id, jsonOf(request))],
+    ['POST', OUTBOX_PATH, (request, id = '') => this.outboxes.add(id, jsonOf(request))],
     [
       'POST',
       /^\/v1\/environments\/([\w-]+)\/outbox\/control$/,
-      (request, id = '') => this.#outboxes.control(id, jsonOf(request)),
+      (request, id = '') => this.outboxes.control(id, jsonOf(request)),
     ],
     [
       'POST',
       OUTBOX_ITEM_PATH,
-      (request, id = '', item = '') => this.#outboxes.undo(id, item, jsonOf(request)),
+      (request, id = '', item = '') => this.outboxes.undo(id, item, jsonOf(request)),
     ],
     [
       'PATCH',
       OUTBOX_ITEM_PATH,
       (request, id = '', item = '') =>
-        this.#outboxes.change(id, item, jsonOf(request), request.url.searchParams.has('undo')),
+        this.outboxes.change(id, item, jsonOf(request), request.url.searchParams.has('undo')),
     ],
     [
       'GET',

@@ -79,6 +79,8 @@ const controlSchema = z.strictObject({
 });
 
 export class Outboxes implements AsyncDisposable {
+  /** No engine gets a message before. */
+  mayGive: Promise<unknown> = Promise.resolve();
   readonly #environments: Environments;
   readonly #folder: string;
   readonly #kept: KeptState<{ outboxes: KeptOutbox[] }>;
@@ -261,6 +263,7 @@ export class Outboxes implements AsyncDisposable {
     this.#kept.save();
     this.#giving.add(item);
     try {
+      await this.mayGive;
       await this.#ask(outbox, `/session/${outbox.sessionId}/prompt_async`, 'POST', {
         ...options,
         messageID: item.messageId,

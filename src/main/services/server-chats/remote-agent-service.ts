@@ -143,9 +143,10 @@ export class RemoteAgentService implements AgentPort {
       markSessionDeleted: (...session) => deletion.forgetDeletedElsewhere(...session),
       sessionDeleted: chatId => deletion.sessionDeletedEvent(chatId),
       queueRefresh: chatId => observation.queueRefresh(chatId),
-      isQueued: async chatId => {
-        const { items, paused } = await outbox.refresh(chatId);
-        return paused === null && items.some(({ held }) => !held);
+      outbox: {
+        chatIds: () => outbox.chatIds(),
+        nextWork: chatId => outbox.nextWork(chatId),
+        changes: chatId => outbox.changes(chatId),
       },
       observed: chatId => observation.wanted.has(chatId),
       allowGranted: (...granted) => void this.#allowGranted(...granted),

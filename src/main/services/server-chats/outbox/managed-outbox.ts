@@ -9,6 +9,8 @@ import type { MessageQueue, QueuedMessage } from '../../../../domain/chats/messa
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import {
   isLiveItem,
+  type NextWork,
+  nextWorkOf,
   type Outbox,
   type OutboxItem,
   outboxIdSchema,
@@ -65,6 +67,8 @@ export class ManagedOutbox {
   /** As the windows know them. */
   readonly #published = new Map<string, MessageQueue>();
   readonly #reads = new Map<string, { binding: RemoteBinding; queue: Promise<MessageQueue> }>();
+  readonly #nextWork = new Map<string, NextWork>();
+  readonly #changes = new Map<string, number>();
   readonly #controlOrders = new Map<string, number>();
   /** The requests of messages that are on their way. */
   readonly #sending = new Set<string>();
@@ -111,6 +115,19 @@ export class ManagedOutbox {
     } finally {
       if (this.#reads.get(chatId) === read) this.#reads.delete(chatId);
     }
+  }
+
+  /** What the server will do next, by all that this computer has told it until now. */
+  async nextWork(chatId: string): Promise<NextWork> {
+    // A read that is under way may have missed the last change.
+    await this.#reads.get(chatId)?.queue.catch(() => {});
+    await this.refresh(chatId);
+    return this.#nextWork.get(chatId) ?? 'none';
+  }
+
+  /** Grows with every change of the outbox from here. */
+  changes(chatId: string): number {
+    return this.#changes.get(chatId) ?? 0;
   }
 
   /** The same message, given again after a failure, is recognised by the server. */
@@ -248,6 +265,8 @@ export class ManagedOutbox {
 
   #forgetQueue(chatId: string): void {
     this.#published.delete(chatId);
+    this.#nextWork.delete(chatId);
+    this.#changes.delete(chatId);
     this.#journal.watch(chatId, false);
     this.#journal.setRevision(chatId, null);
   }
@@ -297,6 +316,7 @@ export class ManagedOutbox {
       envelope => envelope.chatId === chatId,
     );
     this.#journal.watch(chatId, isUnresolved || outbox.items.some(isLiveItem));
+    this.#nextWork.set(chatId, nextWorkOf(outbox));
     const queue = queueOf(outbox);
     this.#publish(chatId, queue);
     return queue;
@@ -448,19 +468,21 @@ export class ManagedOutbox {
   }
 
   async #ask(
-    { binding, route, check }: Scope,
+    { chatId, binding, route, check }: Scope,
     method: string,
     suffix: string,
     body?: Payload,
   ): Promise<unknown> {
     const init = { method, ...(body && { body: JSON.stringify(body) }) };
-    const answer = await this.#connections.requestControl(
-      binding.connectionId,
-      route + suffix,
-      init,
-    );
-    check();
-    return answer;
+    try {
+      const { connectionId } = binding;
+      const answer = await this.#connections.requestControl(connectionId, route + suffix, init);
+      check();
+      return answer;
+    } finally {
+      // Also without an answer: the server may have acted.
+      if (body) this.#changes.set(chatId, this.changes(chatId) + 1);
+    }
   }
 }
 

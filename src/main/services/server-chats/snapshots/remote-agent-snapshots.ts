@@ -10,6 +10,7 @@ import type {
 } from '../../../../domain/chats/chat-records.ts';
 import type { MessagePart } from '../../../../domain/chats/message-parts.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
+import type { NextWork } from '../../../../domain/servers/outbox.ts';
 import { equal } from '../../../../shared/unknown-values.ts';
 import { HISTORY_ROWS_MAX } from '../../servers/session-history/history-records.ts';
 import {
@@ -20,7 +21,7 @@ import {
 import type { ServerChatContext } from '../agent-authority.ts';
 import { type ServerSession, sessionSchema } from '../agent-protocol.ts';
 import type { IdleReplyMark } from '../chat-status.ts';
-import { type RemoteBinding, STOPPED_BEFORE } from '../journal-records.ts';
+import { STOPPED_BEFORE } from '../journal-records.ts';
 import { LiveChats } from '../live/live-chats.ts';
 import { ServerEvents } from '../live/server-events.ts';
 import { SubagentSessions, type SubagentSpend } from '../sub-agents/subagent-sessions.ts';
@@ -68,25 +69,28 @@ export class RemoteAgentSnapshots {
 
   /** Brings the chat to what its server has now, and gives its feed. One at a time for each chat. */
   async refresh(chatId: string): Promise<readonly MessageRecord[]> {
-    const { authority, assertCurrent, context, queueRefresh, store } = this.#services;
+    const { authority, assertCurrent, context, outbox, queueRefresh, store } = this.#services;
     const epoch = authority.epoch(chatId);
-    const policy = authority.policyRevision(chatId);
+    const revisions = () => [authority.policyRevision(chatId), outbox.changes(chatId)].join();
+    const revision = revisions();
     const isOvertaken = () => authority.epoch(chatId) !== epoch;
     const chat = await context(chatId);
+    // Asked after the engine, it could have passed on a message that neither of them showed.
+    const next = await this.#nextWork(chat);
     const readAt = this.#live.sessionOf(chatId).now;
     const snapshot = await this.#read(chat, isOvertaken);
     if (!snapshot) return store.listMessages(chatId);
-    const [spend, queued] = await Promise.all([
-      this.#subagents.subagentSpend(chatId, snapshot.tree),
-      this.#isQueued(chat.binding, snapshot),
-    ]);
+    const spend = await this.#subagents.subagentSpend(chatId, snapshot.tree);
     if (isOvertaken()) return store.listMessages(chatId);
     assertCurrent(chat.binding);
-    if (authority.policyRevision(chatId) !== policy) {
+    if (revisions() !== revision) {
       queueRefresh(chatId);
       return store.listMessages(chatId);
     }
-    return this.#show(chat, { ...snapshot, queued }, spend, readAt);
+    // No event tells when the server has seen that the engine is done with it.
+    const isIdle = snapshot.stateOf(chat.binding.sessionId) === 'idle';
+    if (next === 'given' && isIdle) queueRefresh(chatId);
+    return this.#show(chat, { ...snapshot, queued: next !== 'none' }, spend, readAt);
   }
 
   /** When the last refresh of the chat ended; 0 for never. */
@@ -139,13 +143,11 @@ export class RemoteAgentSnapshots {
   }
 
   /** A task isn't done while the next message is on its way from the queue to the engine. */
-  async #isQueued(
-    { chatId, sessionId, environmentId }: RemoteBinding,
-    { stateOf }: Snapshot,
-  ): Promise<boolean> {
-    const { store, isQueued } = this.#services;
-    if (environmentId === null || stateOf(sessionId) !== 'idle') return false;
-    return store.getChat(chatId)?.status === 'running' && isQueued(chatId).catch(() => false);
+  async #nextWork({ binding, chat }: ServerChatContext): Promise<NextWork> {
+    const { outbox } = this.#services;
+    if (binding.environmentId === null || chat.status === 'stopped') return 'none';
+    if (chat.status !== 'running' && !outbox.chatIds().includes(chat.id)) return 'none';
+    return outbox.nextWork(chat.id).catch(() => 'waiting');
   }
 
   #show(

@@ -9,6 +9,7 @@ import type { RemoteAgentAuthority, ServerChatContext } from '../agent-authority
 import type { RemoteAgentDecisions } from '../agent-decisions.ts';
 import type { RemoteAgentJournal } from '../agent-journal.ts';
 import type { RemoteBinding } from '../journal-records.ts';
+import type { ManagedOutbox } from '../outbox/managed-outbox.ts';
 import type { PendingRequests } from '../pending-requests.ts';
 
 export interface SnapshotServices {
@@ -38,8 +39,8 @@ export interface SnapshotServices {
   /** The server has told so, which is still to be checked. */
   sessionDeleted(chatId: string): void;
   queueRefresh(chatId: string): void;
-  /** Whether the server is about to give the engine another message. */
-  isQueued(chatId: string): Promise<boolean>;
+  /** The messages that a managed server gives to the engine itself. */
+  readonly outbox: Pick<ManagedOutbox, 'chatIds' | 'nextWork' | 'changes'>;
   /** Whether somebody follows the chat. */
   observed(chatId: string): boolean;
   /** Answers what the user has allowed beforehand; nobody waits for it. */
