@@ -34,6 +34,9 @@ export const SCHEDULE_SCREENS: readonly Screen[] = [
   { name: 'schedule-interval', open: chooseShortInterval, scrolls: '.dialog-body' },
   { name: 'schedule-edit', open: editWeeklyTask, scrolls: '.dialog-body' },
   { name: 'schedule-isolation', open: showIsolation },
+  { name: 'schedule-on-server', open: moveToServer, scrolls: '.dialog-body' },
+  { name: 'scheduled-on-server', open: showJobs },
+  { name: 'scheduled-on-absent-server', open: showAbsentServer },
 ];
 
 async function openPage({ app, t }: Stage): Promise<void> {
@@ -134,4 +137,42 @@ async function showIsolation(stage: Stage): Promise<void> {
   const { app, t } = stage;
   await beginTask(stage);
   await app.click(new RegExp(`^${t('composer.isolation')}: `));
+}
+
+async function addServer({ app, profile }: Stage): Promise<string> {
+  const { serverId } = await profile.router.enrolServer();
+  const { id } = (await app.call('remote.importAccountServer', serverId)) as {
+    readonly id: string;
+  };
+  return id;
+}
+
+async function moveToServer(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await addServer(stage);
+  await keepTasks(stage);
+  await app.click({ name: t('scheduled.edit'), within: WORDS[t.language].brief });
+  await app.click({ name: new RegExp(`^${t('remote.target')}:`), within: { css: '.dialog' } });
+  await app.click({ css: '[role=radio]:not([aria-checked=true])' });
+  await app.see(t('remote.jobs.timezone'));
+  await app.gone({ css: '.schedule-editor-problem' });
+}
+
+async function showJobs(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  const { brief } = WORDS[t.language];
+  await moveToServer(stage);
+  await app.click(t('common.save'));
+  await app.gone(t('common.save'));
+  await app.click({ name: t('scheduled.runNow'), within: brief });
+  await app.see(t('remote.jobs.run.done'));
+  await app.click({ name: t('scheduled.unified.history'), within: brief });
+}
+
+async function showAbsentServer(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  await showJobs(stage);
+  const [server] = (await app.call('remote.list')) as readonly { readonly id: string }[];
+  await app.call('remote.disconnect', server?.id);
+  await app.see(t('remote.reconnect'));
 }

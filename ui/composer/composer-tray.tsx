@@ -23,7 +23,8 @@ interface ComposerTrayProps {
   /** Absent for a task that has begun: its project can't be chosen here any more. */
   readonly projectBinding: ChipBinding | undefined;
   readonly folders: readonly TaskFolder[];
-  readonly foldersBinding: ChipBinding;
+  /** Absent for a task that can't be given any. */
+  readonly foldersBinding: ChipBinding | undefined;
   /** The task's only folder, whose branch is shown. */
   readonly repository: string | undefined;
 }
@@ -58,11 +59,13 @@ export function ComposerTray(props: ComposerTrayProps) {
           />
         )
       )}
-      <FoldersChip
-        binding={foldersBinding}
-        paths={folders.map(({ path }) => path)}
-        project={project}
-      />
+      {foldersBinding && (
+        <FoldersChip
+          binding={foldersBinding}
+          paths={folders.map(({ path }) => path)}
+          project={project}
+        />
+      )}
       {repository !== undefined && <GitBranchChip key={repository} folder={repository} />}
     </fieldset>
   );

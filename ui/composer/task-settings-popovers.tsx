@@ -19,6 +19,8 @@ interface TaskSettingsPopoversProps {
   readonly onPickFiles?: () => void;
   /** The task runs while its user is away. */
   readonly unattended?: boolean;
+  /** Who runs the task decides how hard its model thinks. */
+  readonly reasoningLocked?: boolean;
   /** A chat whose server goes by rules of its own, which can be replaced. */
   readonly serverPolicyOf?: ChatRecord | null;
 }
@@ -30,6 +32,7 @@ export function TaskSettingsPopovers({
   onChange,
   onPickFiles,
   unattended = false,
+  reasoningLocked = false,
   serverPolicyOf = null,
 }: TaskSettingsPopoversProps) {
   const at = (id: ComposerPopover) => ({ ...popovers.popover(id), settings, onChange });
@@ -44,7 +47,7 @@ export function TaskSettingsPopovers({
         <ApprovalsPopover {...at('approvals')} />
       )}
       <AgentPicker {...at('agent')} />
-      <ModelPicker {...at('model')} />
+      <ModelPicker {...at('model')} reasoningLocked={reasoningLocked} />
     </>
   );
 }

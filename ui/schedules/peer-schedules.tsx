@@ -1,125 +1,228 @@
-/** The scheduled tasks of the other computers that may be driven from here. */
+/** What the other computers that may be driven from here start by themselves, or have a server start. */
 import { useState } from 'react';
-import { peerTaskKey } from '../../src/application/computers/peer-source.ts';
+import {
+  EMPTY_PEER_SOURCE,
+  type PeerJob,
+  type PeerSource,
+  peerTaskKey,
+} from '../../src/application/computers/peer-source.ts';
+import type { PeerSourceClient } from '../../src/application/computers/peer-sources.ts';
 import {
   describeSchedule,
   nextRunText,
   scheduleCanFire,
 } from '../../src/application/schedules/schedule-texts.ts';
+import { serverDisplayName, serverKind } from '../../src/application/servers/server-names.ts';
 import { isDeviceReachable } from '../../src/domain/computers/peers.ts';
 import type { RemoteDevice } from '../../src/domain/computers/remote-control.ts';
 import type { ScheduledTask } from '../../src/domain/schedules/scheduled-tasks.ts';
+import type { RemoteConnectionInfo } from '../../src/domain/servers/remote-connections.ts';
 import { useHomeApp, useHomeStore } from '../app/app-context.tsx';
 import { type Action, useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
 import { usePeerViews } from '../computers/use-peer-views.ts';
 import { CompactPlaceBadge } from '../frame/place-badge.tsx';
-import { IconButton } from '../kit/icon-button.tsx';
-import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
-import { Switch } from '../kit/switch.tsx';
+import { RemoveScheduleDialog } from './remove-schedule-dialog.tsx';
+import { ScheduleRow } from './schedule-row.tsx';
 
-export interface PeerSchedule {
+interface Computer {
   readonly device: RemoteDevice;
-  readonly task: ScheduledTask;
+  readonly source: PeerSource;
 }
 
-export function usePeerSchedules(): readonly PeerSchedule[] {
+export function usePeerSchedules(): readonly Computer[] {
   const sources = useHomeStore(state => state.sources);
-  return usePeerViews().flatMap(({ device }) =>
-    (sources[device.id]?.tasks ?? []).map(task => ({ device, task })),
-  );
+  return usePeerViews().map(({ device }) => ({
+    device,
+    source: sources[device.id] ?? EMPTY_PEER_SOURCE,
+  }));
 }
 
 interface PeerSchedulesProps {
-  readonly schedules: readonly PeerSchedule[];
+  readonly computers: readonly Computer[];
   readonly now: number;
 }
 
-export function PeerSchedules({ schedules, now }: PeerSchedulesProps) {
+export function PeerSchedules({ computers, now }: PeerSchedulesProps) {
   const home = useHomeApp();
   const action = useAction({ onError: text => home.toasts.toast(text, 'error') });
-  return schedules.map(schedule => (
-    <PeerScheduleRow
-      key={peerTaskKey(schedule.device.id, schedule.task.id)}
-      {...schedule}
-      now={now}
-      action={action}
-    />
-  ));
+  return computers.flatMap(({ device, source }) => {
+    const handedOver = new Set(source.jobs.map(({ job }) => job.localTaskId));
+    const row = { device, now, action };
+    return [
+      ...source.tasks
+        .filter(({ id, remoteOwner }) => !handedOver.has(id) && !isOnServer(remoteOwner))
+        .map(task => <PeerTaskRow key={peerTaskKey(device.id, task.id)} {...row} task={task} />),
+      ...source.jobs
+        .filter(({ job }) => job.ownership !== 'revoked')
+        .map(entry => {
+          const server = source.servers.find(({ id }) => id === entry.connectionId);
+          const id = jobIdOf(entry);
+          return (
+            <PeerJobRow key={peerTaskKey(device.id, id)} {...row} entry={entry} server={server} />
+          );
+        }),
+    ];
+  });
 }
 
-interface PeerScheduleRowProps extends PeerSchedule {
+function isOnServer(owner: ScheduledTask['remoteOwner']): boolean {
+  return owner?.phase === 'server' || owner?.phase === 'revoked';
+}
+
+function jobIdOf({ connectionId, job }: PeerJob): string {
+  return `${connectionId} ${job.id}`;
+}
+
+interface PeerTaskRowProps {
+  readonly device: RemoteDevice;
+  readonly task: ScheduledTask;
   readonly now: number;
   readonly action: Action;
 }
 
-function PeerScheduleRow({ device, task, now, action }: PeerScheduleRowProps) {
-  const { id, name, schedule, enabled } = task;
+function PeerTaskRow({ device, task, now, action }: PeerTaskRowProps) {
+  const { id, schedule } = task;
   const t = useT();
-  const { scheduled } = useHomeApp();
-  const [isRemoving, setRemoving] = useState(false);
-  const disabled = action.busy || !isDeviceReachable(device);
+  const withTasks = (change: (tasks: PeerSource['tasks']) => PeerSource['tasks']) => {
+    return (source: PeerSource) => ({ ...source, tasks: change(source.tasks) });
+  };
   return (
-    <li
-      data-task={peerTaskKey(device.id, id)}
-      tabIndex={-1}
-      aria-label={name}
-      className="schedule-row"
-    >
-      {/* Only tasks of this computer are changed several at once. */}
-      <span />
-      <div className="schedule-row-main">
-        <strong>
-          {name} <CompactPlaceBadge computer={device} />
-        </strong>
-        <span>{describeSchedule(t, schedule)}</span>
-        <span className="schedule-row-runs">
-          {t('scheduled.nextRun')}: {nextRunText(t, task, now)}
-        </span>
-      </div>
-      <div className="schedule-row-actions">
-        {scheduleCanFire(task, now) && (
-          <Switch
-            className="schedule-row-switch"
-            label={t('scheduled.enabled')}
-            title={t('scheduled.enabled')}
-            checked={enabled}
-            disabled={disabled}
-            onChange={next => void action.run(() => scheduled.togglePeerTask(device.id, id, next))}
-          >
-            {false}
-          </Switch>
-        )}
-        <IconButton
-          icon="play"
-          size="sm"
-          className="schedule-row-run"
-          label={t('scheduled.runNow')}
-          disabled={disabled}
-          onClick={() => void action.run(() => scheduled.runPeerTaskNow(device.id, id))}
-        />
-        <IconButton
-          icon="trash"
-          size="sm"
-          label={t('common.delete')}
-          disabled={disabled}
-          onClick={() => setRemoving(true)}
-        />
-      </div>
-      <ConfirmDialog
-        open={isRemoving}
-        title={t('common.delete')}
-        confirmLabel={t('common.delete')}
-        confirmIcon="trash"
-        disabled={disabled}
-        onConfirm={() => {
-          setRemoving(false);
-          void action.run(() => scheduled.removePeerTask(device.id, id));
+    <PeerRow
+      device={device}
+      id={id}
+      entry={task}
+      place={<CompactPlaceBadge computer={device} />}
+      schedule={describeSchedule(t, schedule)}
+      nextRun={nextRunText(t, task, now)}
+      canFire={scheduleCanFire(task, now)}
+      isThere
+      action={action}
+      enabling={enabled => ({
+        change: withTasks(tasks => tasks.map(one => (one.id === id ? { ...one, enabled } : one))),
+        act: ({ scheduled }) => scheduled.update(id, { enabled }),
+      })}
+      running={({ scheduled }) => scheduled.runNow(id)}
+      removing={{
+        change: withTasks(tasks => tasks.filter(one => one.id !== id)),
+        act: ({ scheduled }) => scheduled.remove(id),
+      }}
+    />
+  );
+}
+
+interface PeerJobRowProps {
+  readonly device: RemoteDevice;
+  readonly entry: PeerJob;
+  /** As the other computer knows it. */
+  readonly server: RemoteConnectionInfo | undefined;
+  readonly now: number;
+  readonly action: Action;
+}
+
+function PeerJobRow({ device, entry, server, now, action }: PeerJobRowProps) {
+  const { connectionId, job } = entry;
+  const { timezone, enabled, nextRunAt, revision } = job;
+  const schedule = job.schedule ?? { kind: 'manual' };
+  const t = useT();
+  const isSame = (other: PeerJob) => jobIdOf(other) === jobIdOf(entry);
+  const name = server ? serverDisplayName(t, server) : connectionId;
+  const timing = { schedule, enabled, nextRunAt };
+  return (
+    <PeerRow
+      device={device}
+      id={jobIdOf(entry)}
+      entry={job}
+      place={
+        <CompactPlaceBadge computer={device} server={name} serverIcon={serverKind(server ?? {})} />
+      }
+      schedule={job.schedule ? describeSchedule(t, schedule, timezone) : ''}
+      nextRun={nextRunText(t, timing, now, timezone)}
+      canFire={scheduleCanFire(timing, now)}
+      isThere={server?.status === 'connected'}
+      isRunning={job.activeRun !== null}
+      action={action}
+      enabling={next => ({
+        change: source => ({
+          ...source,
+          jobs: source.jobs.map(one =>
+            isSame(one) ? { connectionId, job: { ...one.job, enabled: next } } : one,
+          ),
+        }),
+        act: ({ remote }) => remote.setJobEnabled(connectionId, job.id, revision, next),
+      })}
+      running={({ remote }) => remote.runJob(connectionId, job.id, revision)}
+      removing={{
+        change: source => ({ ...source, jobs: source.jobs.filter(one => !isSame(one)) }),
+        act: ({ remote }) => remote.removeJob(connectionId, job.id, revision),
+      }}
+    />
+  );
+}
+
+interface PeerChange {
+  readonly change: (source: PeerSource) => PeerSource;
+  readonly act: (computer: PeerSourceClient) => Promise<unknown>;
+}
+
+interface PeerRowProps {
+  readonly device: RemoteDevice;
+  readonly id: string;
+  readonly entry: { readonly name: string; readonly enabled: boolean };
+  readonly place: React.ReactNode;
+  readonly schedule: string;
+  readonly nextRun: string;
+  readonly canFire: boolean;
+  /** The place where it runs can be reached from the other computer. */
+  readonly isThere: boolean;
+  readonly isRunning?: boolean;
+  readonly action: Action;
+  readonly enabling: (enabled: boolean) => PeerChange;
+  readonly running: PeerChange['act'];
+  readonly removing: PeerChange;
+}
+
+function PeerRow(props: PeerRowProps) {
+  const { device, id, entry, canFire, isThere, isRunning = false, action, ...row } = props;
+  const { enabling, running, removing, ...texts } = row;
+  const { name, enabled } = entry;
+  const { scheduled, sources } = useHomeApp();
+  const [isRemoving, setRemoving] = useState(false);
+  const disabled = action.busy || !isThere || !isDeviceReachable(device);
+  const make = ({ change, act }: PeerChange, intent: string) =>
+    void action.run(() => scheduled.changePeerSchedule(device.id, id, change, act, intent));
+  return (
+    <>
+      <ScheduleRow
+        {...texts}
+        id={peerTaskKey(device.id, id)}
+        name={name}
+        deeds={{
+          toggle: canFire
+            ? {
+                on: enabled,
+                disabled,
+                onChange: next => make(enabling(next), `enabled: ${next}`),
+              }
+            : undefined,
+          run: {
+            disabled: disabled || isRunning,
+            onClick: () => void action.run(async () => running(sources.client(device.id))),
+          },
+          remove: { disabled: disabled || isRunning, onClick: () => setRemoving(true) },
         }}
-        onCancel={() => setRemoving(false)}
-      >
-        {t('scheduled.removeText', { name })}
-      </ConfirmDialog>
-    </li>
+      />
+      {isRemoving && (
+        <RemoveScheduleDialog
+          name={name}
+          disabled={disabled || isRunning}
+          onConfirm={() => {
+            setRemoving(false);
+            make(removing, 'remove');
+          }}
+          onClose={() => setRemoving(false)}
+        />
+      )}
+    </>
   );
 }

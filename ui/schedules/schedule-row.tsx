@@ -1,15 +1,5 @@
-import type { MouseEvent } from 'react';
-import { undeletedChat } from '../../src/application/chats/stored-chats.ts';
-import {
-  describeSchedule,
-  formatRunTime,
-  nextRunText,
-  scheduleCanFire,
-} from '../../src/application/schedules/schedule-texts.ts';
-import { errorMessageText } from '../../src/application/texts/error-texts.ts';
-import type { Translator } from '../../src/application/texts/translator.ts';
-import type { ScheduledRun, ScheduledTask } from '../../src/domain/schedules/scheduled-tasks.ts';
-import { useApp, useStore } from '../app/app-context.tsx';
+/** A task that starts by itself, wherever it runs: when that is, how it went, and what can be done. */
+import type { MouseEvent, ReactNode } from 'react';
 import { useT } from '../app/use-t.ts';
 import { BulkCheckbox } from '../bulk/bulk-checkbox.tsx';
 import type { Selection } from '../bulk/use-selection.ts';
@@ -19,25 +9,64 @@ import { IconButton } from '../kit/icon-button.tsx';
 import { Switch } from '../kit/switch.tsx';
 import './schedule-row.css';
 
+interface Deed {
+  readonly disabled?: boolean;
+  readonly onClick: () => void;
+}
+
+/** Only what is given is offered. */
+export interface ScheduleDeeds {
+  readonly reconnect?: Deed | undefined;
+  /** Goes on with a hand-over that broke off. */
+  readonly resume?: Deed | undefined;
+  readonly toggle?:
+    | {
+        readonly on: boolean;
+        readonly disabled?: boolean;
+        readonly onChange: (on: boolean) => void;
+      }
+    | undefined;
+  readonly run?: Deed | undefined;
+  readonly edit?: (Deed & { readonly busy?: boolean }) | undefined;
+  readonly openChat?: Deed | undefined;
+  readonly remove?: Deed | undefined;
+}
+
+export interface PastRun {
+  readonly key: string;
+  readonly text: string;
+  readonly openChat?: Deed | undefined;
+}
+
 interface ScheduleRowProps {
-  readonly task: ScheduledTask;
-  readonly now: number;
-  readonly selection: Selection;
-  readonly showsHistory: boolean;
-  readonly onHistory: (shown: boolean) => void;
-  readonly onEdit: () => void;
-  readonly onRemove: () => void;
+  /** By which a search finds the row. */
+  readonly id: string;
+  readonly name: string;
+  /** Absent: it runs on this computer. */
+  readonly place?: ReactNode;
+  readonly schedule: string;
+  readonly nextRun: string;
+  readonly lastRun?: { readonly text: string; readonly failed: boolean } | undefined;
+  /** Only tasks of this computer are changed several at once. */
+  readonly selection?: Selection | undefined;
+  readonly deeds: ScheduleDeeds;
+  readonly history?: ScheduleHistory | undefined;
+}
+
+interface ScheduleHistory {
+  readonly runs: readonly PastRun[];
+  readonly shown: boolean;
+  readonly onShow: (shown: boolean) => void;
 }
 
 export function ScheduleRow(props: ScheduleRowProps) {
-  const { task, now, selection, showsHistory } = props;
-  const { id, name, schedule, lastRuns } = task;
+  const { id, name, place, schedule, nextRun, lastRun, selection, deeds, history } = props;
   const t = useT();
-  const lastRun = lastRuns[0];
-  const isSelected = selection.has(id);
+  const isSelected = selection?.has(id) ?? false;
   const press = ({ shiftKey }: MouseEvent) => {
-    if (selection.selecting && !task.remoteOwner) selection.toggle(id, shiftKey);
+    if (selection?.selecting) selection.toggle(id, shiftKey);
   };
+  const past = history && history.runs.length > 0 ? history : undefined;
   return (
     <li
       data-task={id}
@@ -45,126 +74,149 @@ export function ScheduleRow(props: ScheduleRowProps) {
       aria-label={name}
       className={classNames('schedule-row', isSelected && 'is-selected')}
     >
-      {task.remoteOwner ? (
-        <span />
-      ) : (
+      {selection ? (
         <BulkCheckbox
           state={isSelected ? 'true' : 'false'}
           label={t('bulk.selectRow', { title: name })}
           onToggle={shift => selection.toggle(id, shift)}
         />
+      ) : (
+        <span />
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the box beside it is for the keys */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: likewise */}
       <div className="schedule-row-main" onClick={press}>
-        <strong>{name}</strong>
-        <span>{describeSchedule(t, schedule)}</span>
+        <strong>
+          {name} {place}
+        </strong>
+        <span>{schedule}</span>
         <span className="schedule-row-runs">
           <span>
-            {t('scheduled.nextRun')}:{' '}
-            {task.remoteOwner ? t('scheduled.unified.transferred') : nextRunText(t, task, now)}
+            {t('scheduled.nextRun')}: {nextRun}
           </span>
           {lastRun && (
-            <span className={classNames(lastRun.status === 'error' && 'is-failed')}>
-              {t('scheduled.lastRun')}: {runText(t, lastRun)}
+            <span className={classNames(lastRun.failed && 'is-failed')}>
+              {t('scheduled.lastRun')}: {lastRun.text}
             </span>
           )}
         </span>
+        <Repairs {...deeds} />
       </div>
-      <ScheduleRowActions {...props} />
-      {showsHistory && <ScheduleRunHistory runs={lastRuns} />}
+      <ScheduleRowActions deeds={deeds} history={past} />
+      {past?.shown && <ScheduleRunHistory runs={past.runs} />}
     </li>
   );
 }
 
-function ScheduleRowActions(props: ScheduleRowProps) {
-  const { task, now, showsHistory, onHistory, onEdit, onRemove } = props;
-  const { id, enabled, lastRuns } = task;
+/** What has to be done before anything else goes on. */
+function Repairs({ reconnect, resume }: ScheduleDeeds) {
   const t = useT();
-  const { scheduled } = useApp();
-  const openChat = useChatOpener(lastRuns[0]);
-  /** The server decides on it; here it can only be taken off the list. */
-  const isHandedOver = task.remoteOwner !== undefined;
+  if (!reconnect && !resume) return null;
+  return (
+    <span className="schedule-row-repairs">
+      {reconnect && (
+        <Button size="sm" icon="plug" {...reconnect}>
+          {t('remote.reconnect')}
+        </Button>
+      )}
+      {resume && (
+        <Button size="sm" {...resume}>
+          {t('remote.jobs.resumeHandoff')}
+        </Button>
+      )}
+    </span>
+  );
+}
+
+interface ScheduleRowActionsProps {
+  readonly deeds: ScheduleDeeds;
+  readonly history: ScheduleHistory | undefined;
+}
+
+function ScheduleRowActions({ deeds, history }: ScheduleRowActionsProps) {
+  const { toggle, run, edit, openChat, remove } = deeds;
+  const t = useT();
   return (
     <div className="schedule-row-actions">
-      {!isHandedOver && scheduleCanFire(task, now) && (
+      {toggle && (
         <Switch
           className="schedule-row-switch"
           label={t('scheduled.enabled')}
           title={t('scheduled.enabled')}
-          checked={enabled}
-          onChange={next => void scheduled.toggleScheduledTask(id, next)}
+          checked={toggle.on}
+          disabled={toggle.disabled ?? false}
+          onChange={toggle.onChange}
         >
           {/* The row says in words how things stand. */}
           {false}
         </Switch>
       )}
-      {!isHandedOver && (
-        <>
-          <IconButton
-            icon="play"
-            size="sm"
-            className="schedule-row-run"
-            label={t('scheduled.runNow')}
-            onClick={() => void scheduled.runScheduledNow(id)}
-          />
-          <IconButton icon="pencil" size="sm" label={t('scheduled.edit')} onClick={onEdit} />
-        </>
+      {run && (
+        <IconButton
+          icon="play"
+          size="sm"
+          className="schedule-row-run"
+          label={t('scheduled.runNow')}
+          {...run}
+        />
+      )}
+      {edit && (
+        <IconButton
+          icon="pencil"
+          size="sm"
+          className="schedule-row-edit"
+          label={t('scheduled.edit')}
+          disabled={edit.disabled}
+          aria-busy={edit.busy}
+          onClick={edit.onClick}
+        />
       )}
       {openChat && (
-        <IconButton icon="bot" size="sm" label={t('scheduled.openChat')} onClick={openChat} />
+        <IconButton
+          icon="bot"
+          size="sm"
+          className="schedule-row-chat"
+          label={t('scheduled.openChat')}
+          {...openChat}
+        />
       )}
-      {lastRuns.length > 0 && (
+      {history && (
         <IconButton
           icon="clock"
           size="sm"
           className="schedule-row-history"
           label={t('scheduled.unified.history')}
-          aria-expanded={showsHistory}
-          onClick={() => onHistory(!showsHistory)}
+          aria-expanded={history.shown}
+          onClick={() => history.onShow(!history.shown)}
         />
       )}
-      <IconButton icon="trash" size="sm" label={t('common.delete')} onClick={onRemove} />
+      {remove && (
+        <IconButton
+          icon="trash"
+          size="sm"
+          className="schedule-row-remove"
+          label={t('common.delete')}
+          {...remove}
+        />
+      )}
     </div>
   );
 }
 
-function ScheduleRunHistory({ runs }: { readonly runs: readonly ScheduledRun[] }) {
+function ScheduleRunHistory({ runs }: { readonly runs: readonly PastRun[] }) {
   const t = useT();
   return (
     <ul className="schedule-history" aria-label={t('scheduled.unified.history')}>
-      {runs.map((run, index) => (
-        <PastRun key={`${run.at}_${index}`} run={run} />
+      {runs.map(({ key, text, openChat }) => (
+        <li key={key}>
+          <span>{text}</span>
+          {openChat && (
+            <Button size="sm" variant="text" {...openChat}>
+              {t('scheduled.openChat')}
+            </Button>
+          )}
+        </li>
       ))}
     </ul>
   );
-}
-
-function PastRun({ run }: { readonly run: ScheduledRun }) {
-  const t = useT();
-  const openChat = useChatOpener(run);
-  return (
-    <li>
-      <span>
-        {runText(t, run)}
-        {run.error && ` · ${errorMessageText(t, run.error)}`}
-      </span>
-      {openChat && (
-        <Button size="sm" variant="text" onClick={openChat}>
-          {t('scheduled.openChat')}
-        </Button>
-      )}
-    </li>
-  );
-}
-
-/** Undefined for a run without a chat, and once the user has deleted that. */
-function useChatOpener(run: ScheduledRun | undefined): (() => void) | undefined {
-  const { chats } = useApp();
-  const chatId = useStore(state => undeletedChat(state, run?.chatId ?? null)?.id);
-  return chatId === undefined ? undefined : () => chats.selectChat(chatId);
-}
-
-function runText(t: Translator, { at, status }: ScheduledRun): string {
-  return `${formatRunTime(at, t.language)} — ${t(`remote.jobs.run.${status}`)}`;
 }

@@ -1,5 +1,6 @@
 /** The tasks that start by themselves: when they run, how that went, and what can be changed. */
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import type { EditableJob } from '../../src/application/schedules/server-schedules-controller.ts';
 import type { ScheduledTask } from '../../src/domain/schedules/scheduled-tasks.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useNow } from '../app/use-now.ts';
@@ -8,12 +9,11 @@ import { useSelection } from '../bulk/use-selection.ts';
 import { Button } from '../kit/button.tsx';
 import { classNames } from '../kit/class-names.ts';
 import { EmptyState } from '../kit/empty-state.tsx';
-import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
 import { Page } from '../kit/page.tsx';
 import { NewScheduleDialog } from './editor/new-schedule-dialog.tsx';
 import { ScheduleEditorDialog } from './editor/schedule-editor-dialog.tsx';
+import { LocalSchedules } from './local-schedules.tsx';
 import { PeerSchedules, usePeerSchedules } from './peer-schedules.tsx';
-import { ScheduleRow } from './schedule-row.tsx';
 import { ServerSchedules } from './server-schedules.tsx';
 import { useScheduledBulkActions } from './use-scheduled-bulk-actions.tsx';
 import { useServerJobs } from './use-server-jobs.ts';
@@ -24,16 +24,14 @@ const CLOCK_MS = 20_000;
 export default function ScheduledPage() {
   const t = useT();
   const now = useNow(CLOCK_MS);
-  const { servers, refresh } = useServerJobs();
-  const jobs = servers.flatMap(({ known }) => known.jobs);
+  const servers = useServerJobs();
+  const jobs = servers.flatMap(({ known }) => known.jobs ?? []);
   const handedOver = new Set(jobs.map(({ localTaskId }) => localTaskId));
   const tasks = useStore(state => state.scheduledTasks).filter(
     ({ id, remoteOwner }) => remoteOwner?.phase !== 'revoked' && !handedOver.has(id),
   );
-  const peerSchedules = usePeerSchedules();
-  const [edited, edit] = useState<ScheduledTask | 'new' | null>(null);
-  const [removed, remove] = useState<ScheduledTask | null>(null);
-  const [historyOf, showHistoryOf] = useState<string | null>(null);
+  const computers = usePeerSchedules();
+  const [edited, edit] = useState<ScheduledTask | EditableJob | 'new' | null>(null);
   const selection = useSelection(
     tasks.filter(({ remoteOwner }) => !remoteOwner).map(({ id }) => id),
   );
@@ -41,6 +39,12 @@ export default function ScheduledPage() {
   const list = useRef<HTMLUListElement>(null);
   useDestination(list);
 
+  const hasPeerRows = computers.some(({ source }) => source.tasks.length + source.jobs.length > 0);
+  const hasRows = tasks.length > 0 || jobs.length > 0 || hasPeerRows;
+  /** A server that can be asked may still have some. */
+  const isWaiting = servers.some(
+    ({ connection, known }) => connection.status === 'connected' && known.jobs === null,
+  );
   return (
     <Page
       title={t('scheduled.title')}
@@ -51,68 +55,33 @@ export default function ScheduledPage() {
       }
     >
       <p className="scheduled-intro">{t('scheduled.subtitle')}</p>
-      {tasks.length + peerSchedules.length + jobs.length === 0 ? (
+      {!hasRows && !isWaiting && (
         <EmptyState
           icon="clock"
           iconSize={24}
           title={t('scheduled.empty')}
           hint={t('scheduled.emptyHint')}
         />
-      ) : (
-        <ul
-          ref={list}
-          className={classNames('scheduled-list', selection.selecting && 'is-selecting')}
-        >
-          {tasks.map(task => (
-            <ScheduleRow
-              key={task.id}
-              task={task}
-              now={now}
-              selection={selection}
-              showsHistory={task.id === historyOf}
-              onHistory={shown => showHistoryOf(shown ? task.id : null)}
-              onEdit={() => edit(task)}
-              onRemove={() => remove(task)}
-            />
-          ))}
-          <PeerSchedules schedules={peerSchedules} now={now} />
-          {servers.map(server => (
-            <ServerSchedules key={server.connection.id} {...server} now={now} onChanged={refresh} />
-          ))}
-        </ul>
       )}
+      <ul
+        ref={list}
+        className={classNames('scheduled-list', selection.selecting && 'is-selecting')}
+      >
+        <LocalSchedules tasks={tasks} now={now} selection={selection} onEdit={edit} />
+        <PeerSchedules computers={computers} now={now} />
+        {servers.map(server => (
+          <ServerSchedules key={server.connection.id} {...server} now={now} onEdit={edit} />
+        ))}
+      </ul>
       {bulk.element}
       {edited === 'new' && <NewScheduleDialog onClose={() => edit(null)} />}
       {edited && edited !== 'new' && (
-        <ScheduleEditorDialog task={edited} onClose={() => edit(null)} />
+        <ScheduleEditorDialog
+          {...('task' in edited ? edited : { task: edited })}
+          onClose={() => edit(null)}
+        />
       )}
-      {removed && <RemoveScheduleDialog task={removed} onClose={() => remove(null)} />}
     </Page>
-  );
-}
-
-interface RemoveScheduleDialogProps {
-  readonly task: ScheduledTask;
-  readonly onClose: () => void;
-}
-
-function RemoveScheduleDialog({ task: { id, name }, onClose }: RemoveScheduleDialogProps) {
-  const t = useT();
-  const { scheduled } = useApp();
-  return (
-    <ConfirmDialog
-      open
-      title={t('common.delete')}
-      confirmLabel={t('common.delete')}
-      confirmIcon="trash"
-      onConfirm={() => {
-        onClose();
-        void scheduled.removeScheduledTask(id);
-      }}
-      onCancel={onClose}
-    >
-      {t('scheduled.removeText', { name })}
-    </ConfirmDialog>
   );
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { scheduledTask } from '../../test/support/records/scheduled-task.ts';
 import { openMainLayout } from '../../test/support/window/main-layout.ts';
+import type { Answers } from '../../test/support/window/scripted-window.ts';
 
 const SERVER = {
   id: '0123456789abcdef01234567',
@@ -30,6 +31,24 @@ const JOB = {
   localTaskId: 'taken',
 } as const;
 
+const HOME = '/var/lib/tarn-verdal/projects/notes/workspace';
+const CHANGED = { ...JOB, revision: 4, schedule: { kind: 'daily', time: '10:00' } } as const;
+
+async function openJobs(answers: Answers = {}) {
+  const opened = await openMainLayout({
+    'scheduled.list': [],
+    'remote.list': [SERVER],
+    'remote.jobs': [JOB],
+    'remote.jobRuns': [],
+    ...answers,
+  });
+  const { page } = opened;
+  await page.getByRole('button', { name: /^Scheduled/ }).click();
+  const row = page.getByRole('listitem', { name: 'Morning brief' });
+  await row.waitFor();
+  return { ...opened, row, dialog: page.getByRole('dialog') };
+}
+
 test('a task that a server took over is one row, which changes what was seen of it', async () => {
   const remoteOwner = { connectionId: SERVER.id, jobId: null, phase: 'unknown' } as const;
   const { page, calls } = await openMainLayout({
@@ -54,8 +73,82 @@ test('a task that a server took over is one row, which changes what was seen of 
   const stranded = page.getByRole('listitem', { name: 'stranded' });
   await stranded.getByText('Schedule transferred to the server').waitFor();
   expect(await stranded.getByRole('switch').count()).toBe(0);
-  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE });
   await stranded.getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await calls('scheduled.remove').toEqual([['stranded']]);
+});
+
+test('a job that has become another one is deleted only when the user has seen that', async () => {
+  const { page, row, dialog, calls } = await openJobs();
+  await page.evaluate(`Object.assign(scripted.answers, {
+    'remote.removeJob': new Error('job-revision-conflict'),
+    'remote.jobs': ${JSON.stringify([CHANGED])},
+  })`);
+  await row.getByRole('button', { name: 'Delete' }).click();
+  const confirm = dialog.getByRole('button', { name: 'Delete' });
+  await confirm.click();
+  await dialog.getByText('Every day, 10:00').waitFor();
+  expect(await confirm.isDisabled()).toBe(true);
+
+  await page.evaluate(
+    `Object.assign(scripted.answers, { 'remote.removeJob': null, 'remote.jobs': [] })`,
+  );
+  await dialog.getByRole('button', { name: 'Review schedule' }).click();
+  await confirm.click();
+  await dialog.waitFor({ state: 'detached' });
+  await calls('remote.removeJob').toEqual([
+    [SERVER.id, 'job', 3],
+    [SERVER.id, 'job', 4],
+  ]);
+  await page.getByText('No scheduled tasks yet').waitFor();
+});
+
+test('a server that is away still shows what it has told, and is called back from there', async () => {
+  const run = { id: 'run', jobId: 'job', sessionId: null, environmentId: null, completedAt: 2 };
+  const taken = scheduledTask('taken', { lastRuns: [{ at: 1, chatId: null, status: 'skipped' }] });
+  const { page, row, calls } = await openJobs({
+    'scheduled.list': [taken],
+    'remote.jobRuns': [{ ...run, dueAt: 2, state: 'error', error: 'schedule-run-deadline' }],
+    'remote.connect': { ...SERVER, status: 'error', error: 'remote-connection-failed' },
+  });
+  const away = { port: 'remote', connections: [{ ...SERVER, status: 'disconnected' }] };
+  await page.evaluate(`scripted.events.emit(${JSON.stringify(away)})`);
+  await row.getByRole('button', { name: 'Reconnect' }).click();
+  await calls('remote.connect').toEqual([[SERVER.id]]);
+  await page.getByRole('alert').getByText('Attic: ').waitFor();
+  expect(await row.getByRole('button', { name: 'Run now' }).isDisabled()).toBe(true);
+  await row.getByRole('button', { name: 'Run history' }).click();
+  const runs = await row.getByRole('list', { name: 'Run history' }).innerText();
+  expect(runs).toMatch(/Error · The run exceeded its time limit\.\s+.*Skipped · This computer/);
+});
+
+test('a job is changed where it works, also in a project that was made elsewhere', async () => {
+  const settings = { directory: HOME, modelId: 'tarn/large', agent: 'verdal' } as const;
+  const tools = { browser: true, computerUse: false, documents: false, connectors: [] };
+  const whole = { ...JOB, ...settings, tools, prompt: 'Sum up the night', editable: true };
+  const { button, page, row, calls } = await openJobs({
+    'remote.jobs': [{ ...JOB, editable: true }],
+    'remote.job': whole,
+    'remote.projects': [{ id: 'notes', directory: HOME, name: 'Notes' }],
+    'remote.capabilities': { version: '1', schedules: true, browser: true, connectors: false },
+    'remote.models': [{ providerId: 'tarn', modelId: 'large', name: 'Large' }],
+    'remote.updateJob': whole,
+  });
+  await row.getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabel('Name').fill('Evening brief');
+  await page.getByLabel('Time', { exact: true }).fill('18:00');
+  await button('Save').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const change = {
+    name: 'Evening brief',
+    prompt: 'Sum up the night',
+    schedule: { kind: 'daily', time: '18:00' },
+    timezone: 'Asia/Tokyo',
+    enabled: true,
+    projectId: 'notes',
+    approvalMode: 'auto',
+    tools,
+    ...settings,
+  };
+  await calls('remote.updateJob').toEqual([[SERVER.id, 'job', 3, change]]);
 });

@@ -6,185 +6,234 @@ import {
   nextRunText,
   scheduleCanFire,
 } from '../../src/application/schedules/schedule-texts.ts';
-import type { ServerJobs } from '../../src/application/schedules/server-schedules-controller.ts';
+import type { EditableJob } from '../../src/application/schedules/server-schedules-controller.ts';
 import { serverDisplayName, serverKind } from '../../src/application/servers/server-names.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
+import type { ScheduledTask } from '../../src/domain/schedules/scheduled-tasks.ts';
 import { remoteJobRunSettings } from '../../src/domain/servers/job-run-settings.ts';
 import type { RemoteConnectionInfo } from '../../src/domain/servers/remote-connections.ts';
-import type { RemoteJobView } from '../../src/domain/servers/server-jobs.ts';
-import { useApp } from '../app/app-context.tsx';
+import type { RemoteJobRun, RemoteJobView } from '../../src/domain/servers/server-jobs.ts';
+import type { StoredProject } from '../../src/domain/settings/settings-document.ts';
+import { useApp, useStore } from '../app/app-context.tsx';
 import { type Action, useAction } from '../app/use-action.ts';
 import { useT } from '../app/use-t.ts';
 import { CompactPlaceBadge } from '../frame/place-badge.tsx';
 import { Button } from '../kit/button.tsx';
-import { classNames } from '../kit/class-names.ts';
-import { IconButton } from '../kit/icon-button.tsx';
-import { ConfirmDialog } from '../kit/overlays/confirm-dialog.tsx';
-import { Switch } from '../kit/switch.tsx';
+import { Callout } from '../kit/callout.tsx';
+import { useLocalRuns } from './local-schedules.tsx';
+import { RemoveJobDialog } from './remove-job-dialog.tsx';
+import { type ScheduleDeeds, ScheduleRow } from './schedule-row.tsx';
+import type { ServerWithJobs } from './use-server-jobs.ts';
 
-interface ServerSchedulesProps {
-  readonly connection: RemoteConnectionInfo;
-  readonly known: ServerJobs;
+interface ServerSchedulesProps extends ServerWithJobs {
   readonly now: number;
-  readonly onChanged: (connectionId: string) => Promise<void>;
+  readonly onEdit: (job: EditableJob) => void;
 }
 
-export function ServerSchedules({ connection, known, now, onChanged }: ServerSchedulesProps) {
-  const t = useT();
-  const { toasts } = useApp();
-  const action = useAction({ onError: text => toasts.toast(text, 'error') });
-  const isConnected = connection.status === 'connected';
+export function ServerSchedules({ connection, known, now, onEdit }: ServerSchedulesProps) {
+  const action = useAction();
+  const [historyOf, showHistoryOf] = useState<string | null>(null);
+  const [removed, remove] = useState<RemoteJobView | null>(null);
+  const jobs = (known.jobs ?? []).filter(({ ownership }) => ownership !== 'revoked');
   return (
     <>
-      {isConnected && known.failure !== undefined && known.jobs.length > 0 && (
-        <li className="schedule-row" role="alert">
-          <span />
-          {serverDisplayName(t, connection)}: {errorMessageText(t, known.failure)}
-        </li>
+      <Trouble connection={connection} failure={known.failure} action={action} />
+      {jobs.map(job => (
+        <ServerScheduleRow
+          key={job.id}
+          connection={connection}
+          job={job}
+          runs={known.runs}
+          now={now}
+          action={action}
+          showsHistory={job.id === historyOf}
+          onHistory={shown => showHistoryOf(shown ? job.id : null)}
+          onEdit={onEdit}
+          onRemove={() => remove(job)}
+        />
+      ))}
+      {removed && (
+        <RemoveJobDialog
+          connection={connection}
+          jobs={jobs}
+          job={removed}
+          now={now}
+          onReview={remove}
+          onClose={() => remove(null)}
+        />
       )}
-      {known.jobs
-        .filter(({ ownership }) => ownership !== 'revoked')
-        .map(job => (
-          <ServerScheduleRow
-            key={job.id}
-            connection={connection}
-            job={job}
-            known={known}
-            now={now}
-            action={action}
-            onChanged={onChanged}
-          />
-        ))}
     </>
   );
 }
 
-interface ServerScheduleRowProps extends ServerSchedulesProps {
-  readonly job: RemoteJobView;
+interface TroubleProps {
+  readonly connection: RemoteConnectionInfo;
+  /** Why the newest jobs and runs can't be shown. */
+  readonly failure: unknown;
   readonly action: Action;
 }
 
-function ServerScheduleRow(props: ServerScheduleRowProps) {
-  const { connection, job, known, now, action, onChanged } = props;
-  const { id, name, timezone, nextRunAt, enabled, ownership } = job;
+function Trouble({ connection, failure, action }: TroubleProps) {
   const t = useT();
   const { serverSchedules } = useApp();
-  /** As the user saw it: another revision of it must not be deleted unseen. */
-  const [removed, remove] = useState<RemoteJobView | null>(null);
-  const schedule = job.schedule ?? { kind: 'manual' };
-  const run = known.runs
-    .filter(({ jobId }) => jobId === id)
-    .toSorted((a, b) => b.dueAt - a.dueAt)[0];
-  const canOpen = run && remoteJobRunSettings(connection.id, connection.kind, job, run) !== null;
-  const isPending = ownership === 'pending';
-  const disabled = action.busy || connection.status !== 'connected';
-  const change = (work: () => Promise<void>) =>
-    void action.run(async () => {
-      try {
-        await work();
-      } finally {
-        await onChanged(connection.id);
-      }
-    });
+  const isConnected = connection.status === 'connected';
+  const unread = isConnected && failure !== undefined ? errorMessageText(t, failure) : null;
+  const text = action.error ?? unread;
+  if (text === null) return null;
+  const retry = () => void action.run(() => serverSchedules.read(connection.id));
   return (
-    <li
-      data-task={`${connection.id} ${id}`}
-      tabIndex={-1}
-      aria-label={name}
-      className="schedule-row"
-    >
-      {/* Only tasks of this computer are changed several at once. */}
-      <span />
-      <div className="schedule-row-main">
-        <strong>
-          {name}{' '}
-          <CompactPlaceBadge
-            server={serverDisplayName(t, connection)}
-            serverIcon={serverKind(connection)}
-          />
-        </strong>
-        <span>
-          {describeSchedule(t, schedule, timezone)} · {timezone}
-        </span>
-        <span className="schedule-row-runs">
-          <span>
-            {t('scheduled.nextRun')}:{' '}
-            {nextRunText(t, { schedule, enabled, nextRunAt }, now, timezone)}
-          </span>
-          {run && (
-            <span className={classNames(run.state === 'error' && 'is-failed')}>
-              {t('scheduled.lastRun')}: {formatRunTime(run.dueAt, t.language, timezone)} —{' '}
-              {t(`remote.jobs.run.${run.state}`)}
-              {run.error && ` · ${errorMessageText(t, run.error)}`}
-            </span>
-          )}
-        </span>
-        {isPending && (
-          <span>
-            <Button
-              size="sm"
-              disabled={disabled}
-              onClick={() => change(() => serverSchedules.resume(connection.id, job))}
-            >
-              {t('remote.jobs.resumeHandoff')}
+    <li className="schedule-trouble">
+      <Callout
+        tone="err"
+        actions={
+          isConnected && (
+            <Button size="sm" variant="ghost" disabled={action.busy} onClick={retry}>
+              {t('common.retry')}
             </Button>
-          </span>
-        )}
-      </div>
-      <div className="schedule-row-actions">
-        {!isPending && scheduleCanFire({ schedule, nextRunAt }, now) && (
-          <Switch
-            className="schedule-row-switch"
-            label={t('scheduled.enabled')}
-            title={t('scheduled.enabled')}
-            checked={enabled}
-            disabled={disabled}
-            onChange={next => change(() => serverSchedules.setEnabled(connection.id, job, next))}
-          >
-            {false}
-          </Switch>
-        )}
-        {!isPending && (
-          <IconButton
-            icon="play"
-            size="sm"
-            className="schedule-row-run"
-            label={t('scheduled.runNow')}
-            disabled={disabled || job.activeRun !== null}
-            onClick={() => change(() => serverSchedules.run(connection.id, job))}
-          />
-        )}
-        {canOpen && (
-          <IconButton
-            icon="bot"
-            size="sm"
-            label={t('scheduled.openChat')}
-            disabled={disabled}
-            onClick={() => void action.run(() => serverSchedules.openRun(connection, job, run))}
-          />
-        )}
-        <IconButton
-          icon="trash"
-          size="sm"
-          label={t('common.delete')}
-          disabled={disabled || job.activeRun !== null}
-          onClick={() => remove(job)}
-        />
-      </div>
-      <ConfirmDialog
-        open={removed !== null}
-        title={t('common.delete')}
-        confirmLabel={t('common.delete')}
-        confirmIcon="trash"
-        disabled={disabled || removed?.revision !== job.revision}
-        onConfirm={() => {
-          remove(null);
-          if (removed) change(() => serverSchedules.remove(connection.id, removed));
-        }}
-        onCancel={() => remove(null)}
+          )
+        }
       >
-        {t('scheduled.removeText', { name })}
-      </ConfirmDialog>
+        {serverDisplayName(t, connection)}: {text}
+      </Callout>
     </li>
   );
 }
+
+interface ServerScheduleRowProps {
+  readonly connection: RemoteConnectionInfo;
+  readonly job: RemoteJobView;
+  /** Of all jobs of the server. */
+  readonly runs: readonly RemoteJobRun[];
+  readonly now: number;
+  readonly action: Action;
+  readonly showsHistory: boolean;
+  readonly onHistory: (shown: boolean) => void;
+  readonly onEdit: (job: EditableJob) => void;
+  readonly onRemove: () => void;
+}
+
+function ServerScheduleRow(props: ServerScheduleRowProps) {
+  const { connection, job, now, showsHistory, onHistory } = props;
+  const { id, name, timezone, nextRunAt } = job;
+  /** The server waits for the end of the hand-over. */
+  const enabled = job.enabled && job.ownership !== 'pending';
+  const t = useT();
+  const project = useStore(({ settings }) => projectNameOf(settings.projects, connection, job));
+  const schedule = job.schedule ?? { kind: 'manual' };
+  const { runs, lastRun, openLast } = useRuns(props);
+  return (
+    <ScheduleRow
+      id={`${connection.id} ${id}`}
+      name={name}
+      place={
+        <CompactPlaceBadge
+          server={serverDisplayName(t, connection)}
+          serverIcon={serverKind(connection)}
+        />
+      }
+      schedule={[
+        job.schedule && describeSchedule(t, schedule, timezone),
+        project ?? t('project.home.serverProject'),
+        timezone,
+      ]
+        .filter(Boolean)
+        .join(' · ')}
+      nextRun={nextRunText(t, { schedule, enabled, nextRunAt }, now, timezone)}
+      lastRun={lastRun}
+      deeds={{ ...useDeeds(props), openChat: openLast }}
+      history={{ runs, shown: showsHistory, onShow: onHistory }}
+    />
+  );
+}
+
+function projectNameOf(
+  projects: readonly StoredProject[],
+  { id }: RemoteConnectionInfo,
+  { projectId, directory }: RemoteJobView,
+): string | undefined {
+  const project = projects.find(
+    ({ remote }) =>
+      remote?.connectionId === id &&
+      (remote.projectId === projectId || remote.directory === directory),
+  );
+  return project?.name || undefined;
+}
+
+function useDeeds(props: ServerScheduleRowProps): ScheduleDeeds {
+  const { connection, job, now, action, onEdit, onRemove } = props;
+  const { ownership, enabled, nextRunAt, activeRun, editable } = job;
+  const { serverSchedules } = useApp();
+  const server = connection.id;
+  const isConnected = connection.status === 'connected';
+  const disabled = action.busy || !isConnected;
+  const isHeld = disabled || activeRun !== null;
+  const does = (work: () => Promise<unknown>) => () => void action.run(work);
+  const remove = { disabled: isHeld, onClick: onRemove };
+  const reconnect = isConnected
+    ? undefined
+    : {
+        disabled: action.busy || connection.status === 'connecting',
+        onClick: does(() => serverSchedules.connect(server)),
+      };
+  if (ownership === 'pending') {
+    const resume = { disabled, onClick: does(() => serverSchedules.resume(server, job)) };
+    return { reconnect, resume, remove };
+  }
+  const canFire = scheduleCanFire({ schedule: job.schedule ?? { kind: 'manual' }, nextRunAt }, now);
+  const canEdit = connection.kind === 'opencode' && editable === true;
+  return {
+    reconnect,
+    toggle: canFire
+      ? {
+          on: enabled,
+          disabled,
+          onChange: next => void action.run(() => serverSchedules.setEnabled(server, job, next)),
+        }
+      : undefined,
+    run: { disabled: isHeld, onClick: does(() => serverSchedules.run(server, job)) },
+    edit: canEdit
+      ? {
+          disabled: isHeld,
+          onClick: () =>
+            void action.run(() => serverSchedules.editable(connection, job.id), onEdit),
+        }
+      : undefined,
+    remove,
+  };
+}
+
+/** The newest first, and after them those from the time when this computer still ran the task. */
+function useRuns({ connection, job, runs, action }: ServerScheduleRowProps) {
+  const t = useT();
+  const { serverSchedules } = useApp();
+  const { timezone } = job;
+  const taken = useStore(({ scheduledTasks }) =>
+    scheduledTasks.find(({ id }) => id === job.localTaskId),
+  );
+  const localRuns = useLocalRuns(taken?.lastRuns ?? NO_RUNS, timezone);
+  const disabled = action.busy || connection.status !== 'connected';
+  const own = runs.filter(({ jobId }) => jobId === job.id).toSorted((a, b) => b.dueAt - a.dueAt);
+  const shown = own.map(run => {
+    const { id, dueAt, state, error } = run;
+    const text = `${formatRunTime(dueAt, t.language, timezone)} — ${t(`remote.jobs.run.${state}`)}`;
+    const canOpen = remoteJobRunSettings(connection.id, connection.kind, job, run) !== null;
+    const open = () => void action.run(() => serverSchedules.openRun(connection, job, run));
+    return {
+      key: id,
+      short: text,
+      text: error ? `${text} · ${errorMessageText(t, error)}` : text,
+      openChat: canOpen ? { disabled, onClick: open } : undefined,
+    };
+  });
+  const [newest] = shown;
+  return {
+    runs: [
+      ...shown,
+      ...localRuns.map(run => ({ ...run, text: `${run.text} · ${t('remote.local')}` })),
+    ],
+    lastRun: newest && { text: newest.short, failed: own[0]?.state === 'error' },
+    openLast: newest?.openChat,
+  };
+}
+
+const NO_RUNS: ScheduledTask['lastRuns'] = [];

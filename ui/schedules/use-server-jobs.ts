@@ -1,34 +1,32 @@
-import { useCallback, useEffect, useState } from 'react';
-import type { ServerJobs } from '../../src/application/schedules/server-schedules-controller.ts';
+import { useEffect } from 'react';
+import { type ServerJobs, UNKNOWN_JOBS } from '../../src/application/schedules/server-jobs.ts';
+import type { RemoteConnectionInfo } from '../../src/domain/servers/remote-connections.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useInterval } from '../app/use-interval.ts';
 
 const REFRESH_MS = 15_000;
 
-/** The jobs of all servers, by their connections, and how to read those of one anew. */
-export function useServerJobs() {
+export interface ServerWithJobs {
+  readonly connection: RemoteConnectionInfo;
+  readonly known: ServerJobs;
+}
+
+/** What all servers start by themselves, read anew while the screen is open. */
+export function useServerJobs(): readonly ServerWithJobs[] {
   const { serverSchedules } = useApp();
   const connections = useStore(state => state.remoteConnections);
-  const [read, setRead] = useState<Readonly<Record<string, ServerJobs>>>({});
-  const refresh = useCallback(
-    async (id: string) => {
-      const told = await serverSchedules.read(id);
-      setRead(before => ({ ...before, [id]: told }));
-    },
-    [serverSchedules],
-  );
+  const serverJobs = useStore(state => state.serverJobs);
   const connected = connections
     .filter(({ status }) => status === 'connected')
     .map(({ id }) => id)
     .join(' ');
-  const refreshAll = useCallback(() => {
-    for (const id of connected.split(' ').filter(Boolean)) void refresh(id);
-  }, [connected, refresh]);
-  useEffect(refreshAll, [refreshAll]);
-  useInterval(refreshAll, REFRESH_MS);
-  const servers = connections.map(connection => ({
+  const readAll = () => {
+    for (const id of connected.split(' ').filter(Boolean)) void serverSchedules.read(id);
+  };
+  useEffect(readAll, [serverSchedules, connected]);
+  useInterval(readAll, REFRESH_MS);
+  return connections.map(connection => ({
     connection,
-    known: read[connection.id] ?? serverSchedules.known(connection.id),
+    known: serverJobs[connection.id] ?? UNKNOWN_JOBS,
   }));
-  return { servers, refresh };
 }

@@ -26,6 +26,7 @@ import type { PeerSource } from '../computers/peer-source.ts';
 import { INITIAL_PEERS, type PeersState } from '../computers/peers-state.ts';
 import type { HeldDecision } from '../decisions/decision-answers.ts';
 import { INITIAL_ONBOARDING, type OnboardingState } from '../onboarding/onboarding-state.ts';
+import type { ServerJobs } from '../schedules/server-jobs.ts';
 import { DEFAULT_SETTINGS, type WindowSettings } from './default-settings.ts';
 import { INITIAL_UI_STATE, type UiState } from './ui-state.ts';
 
@@ -60,6 +61,8 @@ export interface AppState extends CallsState {
   /** What the newest search in messages has found. */
   readonly messageHits: readonly MessageSearchHit[];
   readonly scheduledTasks: readonly ScheduledTask[];
+  /** What the servers start by themselves, by connection; absent for one that has told nothing yet. */
+  readonly serverJobs: Readonly<Record<string, ServerJobs>>;
   readonly decisions: DecisionsSnapshot;
   /** Answers that can still be taken back, or are on their way. */
   readonly decisionsHeld: readonly HeldDecision[];
@@ -91,6 +94,7 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   draftSettings: DEFAULT_SETTINGS.defaultTask,
   messageHits: [],
   scheduledTasks: [],
+  serverJobs: {},
   decisions: EMPTY_DECISIONS,
   decisionsHeld: [],
   sandbox: { kind: 'idle' },

@@ -2,15 +2,28 @@
 import type { ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
 import type { MessageSearchHit } from '../../domain/search/message-search.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import type { RemoteJobView } from '../../domain/servers/server-jobs.ts';
 
 export interface PeerSource {
   readonly tasks: readonly ScheduledTask[];
   readonly servers: readonly RemoteConnectionInfo[];
+  /** What those servers start by themselves. */
+  readonly jobs: readonly PeerJob[];
   /** For the newest search in messages; empty without one. */
   readonly hits: readonly MessageSearchHit[];
 }
 
-export const EMPTY_PEER_SOURCE: PeerSource = Object.freeze({ tasks: [], servers: [], hits: [] });
+export interface PeerJob {
+  readonly connectionId: string;
+  readonly job: RemoteJobView;
+}
+
+export const EMPTY_PEER_SOURCE: PeerSource = Object.freeze({
+  tasks: [],
+  servers: [],
+  jobs: [],
+  hits: [],
+});
 
 /** Tells a scheduled task of another computer from those of this one. */
 export function peerTaskKey(deviceId: string, taskId: string): string {

@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { scheduledTask } from '../../../test/support/records/scheduled-task.ts';
+import { server } from '../../../test/support/records/server.ts';
 import type { ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
+import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { INITIAL_APP_STATE } from '../app/app-state.ts';
 import { AppStore } from '../app/app-store.ts';
 import { type PeerSourceClient, PeerSources } from './peer-sources.ts';
@@ -17,11 +19,12 @@ function opened() {
     { chatId: deviceId, messageId: query, role: 'user' as const, snippet: query },
   ]);
   const disposed: string[] = [];
+  const remote = { servers: [] as readonly RemoteConnectionInfo[] };
   sources.install(
     deviceId =>
       ({
         scheduled: { list: () => lists(deviceId) },
-        remote: { list: async () => [] },
+        remote: { list: async () => remote.servers, jobs: async () => [{ id: 'job' }] },
         agent: { search: (query: string) => search(deviceId, query) },
         dispose: () => disposed.push(deviceId),
       }) as unknown as PeerSourceClient,
@@ -34,7 +37,7 @@ function opened() {
   });
   const names = () =>
     Object.entries(store.get().sources).map(([id, { tasks }]) => [id, tasks[0]?.name]);
-  return { store, sources, lists, search, disposed, patch, names };
+  return { store, sources, lists, search, disposed, patch, names, remote };
 }
 
 test('shows what each computer has, also of one that sleeps by now', async () => {
@@ -48,6 +51,17 @@ test('shows what each computer has, also of one that sleeps by now', async () =>
     ['desk', 'desk'],
     ['lab', 'lab'],
   ]);
+});
+
+test('keeps the jobs of a server that another computer has lost sight of, and forgets those of one that it has removed', async () => {
+  const { store, sources, remote } = opened();
+  const jobs = () => store.get().sources.desk?.jobs.map(({ connectionId }) => connectionId);
+  remote.servers = [server({ id: 'attic' }), server({ id: 'cellar' })];
+  await sources.refresh();
+  expect(jobs()).toEqual(['attic', 'cellar']);
+  remote.servers = [server({ id: 'attic', status: 'disconnected' })];
+  await sources.refresh(true);
+  expect(jobs()).toEqual(['attic']);
 });
 
 test('forgets a computer that may no longer be driven, whatever it still answers', async () => {

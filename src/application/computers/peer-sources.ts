@@ -17,7 +17,10 @@ export const PEER_SOURCE_FRESH_MS = 30_000;
 
 export interface PeerSourceClient {
   readonly scheduled: Pick<AppPorts['scheduled'], 'list' | 'update' | 'remove' | 'runNow'>;
-  readonly remote: Pick<AppPorts['remote'], 'list'>;
+  readonly remote: Pick<
+    AppPorts['remote'],
+    'list' | 'jobs' | 'setJobEnabled' | 'runJob' | 'removeJob'
+  >;
   readonly agent: Pick<AppPorts['agent'], 'search'>;
   dispose(): void;
 }
@@ -127,10 +130,22 @@ export class PeerSources {
       scheduled.list().catch(() => null),
       remote.list().catch(() => null),
     ]);
+    const shown = servers ?? this.#store.get().sources[scope.deviceId]?.servers ?? [];
+    const read = await Promise.all(
+      shown
+        .filter(({ status }) => status === 'connected')
+        .map(async ({ id }) => [id, await remote.jobs(id).catch(() => null)] as const),
+    );
+    const jobsOf = new Map(read);
     this.#set(scope, source => ({
       ...source,
       tasks: tasks ?? source.tasks,
-      servers: servers ?? source.servers,
+      servers: shown,
+      jobs: shown.flatMap(
+        ({ id }) =>
+          jobsOf.get(id)?.map(job => ({ connectionId: id, job })) ??
+          source.jobs.filter(({ connectionId }) => connectionId === id),
+      ),
     }));
     scope.readAt = Date.now();
   }

@@ -6,6 +6,12 @@ import {
 } from '../../domain/schedules/schedule-times.ts';
 import { isScheduleSpec, type ScheduleSpec } from '../../domain/schedules/scheduled.ts';
 import type { TextKey } from '../texts/translator.ts';
+import {
+  SERVER_PROBLEM_TEXTS,
+  type ServerProblemCode,
+  type ServerReadiness,
+  serverProblem,
+} from './server-problems.ts';
 
 /** As they are offered. */
 export const SCHEDULE_KIND_ORDER = [
@@ -73,9 +79,11 @@ export interface ScheduleForm {
   readonly schedule: ScheduleSpec;
   /** Null while nothing is known of the model. */
   readonly modelUsable: boolean | null;
+  /** Absent for a task that runs on the computer. */
+  readonly server?: ServerReadiness | undefined;
 }
 
-export type ScheduleProblemCode = 'name' | 'prompt' | 'schedule' | 'model';
+export type ScheduleProblemCode = 'name' | 'prompt' | 'schedule' | 'model' | ServerProblemCode;
 
 /** What the user is told; the fields of the schedule say themselves what is wrong with them. */
 export const SCHEDULE_PROBLEM_TEXTS = {
@@ -83,6 +91,7 @@ export const SCHEDULE_PROBLEM_TEXTS = {
   prompt: 'scheduled.problem.prompt',
   schedule: null,
   model: 'composer.blocked.model',
+  ...SERVER_PROBLEM_TEXTS,
 } as const satisfies Readonly<Record<ScheduleProblemCode, TextKey | null>>;
 
 /** The first thing for which the task can't be saved yet. */
@@ -90,5 +99,6 @@ export function scheduleProblem(form: ScheduleForm): ScheduleProblemCode | null 
   if (form.name.trim() === '') return 'name';
   if (form.prompt.trim() === '') return 'prompt';
   if (!isScheduleSpec(form.schedule)) return 'schedule';
-  return form.modelUsable === false ? 'model' : null;
+  if (form.modelUsable === false) return 'model';
+  return form.server ? serverProblem(form.server) : null;
 }

@@ -7,6 +7,7 @@ import {
 } from '../../domain/schedules/scheduled-tasks.ts';
 import type { AppState } from '../app/app-state.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
+import type { PeerSource } from '../computers/peer-source.ts';
 import type { PeerSourceClient, PeerSources } from '../computers/peer-sources.ts';
 import { capTaskFolders } from '../tasks/task-places.ts';
 
@@ -61,38 +62,15 @@ export class ScheduledController {
     await this.#core.toasts.guarded(this.#core.ports.scheduled.runNow(id), undefined);
   }
 
-  /** These are of another computer; their caller shows what fails. */
-  togglePeerTask(deviceId: string, id: string, enabled: boolean): Promise<void> {
-    return this.#changePeerTasks(
-      deviceId,
-      id,
-      tasks => tasks.map(task => (task.id === id ? { ...task, enabled } : task)),
-      async scheduled => {
-        await scheduled.update(id, { enabled });
-      },
-      `enabled: ${enabled}`,
-    );
-  }
-
-  removePeerTask(deviceId: string, id: string): Promise<void> {
-    return this.#changePeerTasks(
-      deviceId,
-      id,
-      tasks => tasks.filter(task => task.id !== id),
-      scheduled => scheduled.remove(id),
-      'remove',
-    );
-  }
-
-  async runPeerTaskNow(deviceId: string, id: string): Promise<void> {
-    await this.#core.sources.client(deviceId).scheduled.runNow(id);
-  }
-
-  #changePeerTasks(
+  /**
+   * Changes what another computer starts by itself, shown at once as `change` has it. The caller shows
+   * what fails.
+   */
+  changePeerSchedule(
     deviceId: string,
     id: string,
-    change: (tasks: Tasks) => Tasks,
-    act: (scheduled: PeerSourceClient['scheduled']) => Promise<void>,
+    change: (source: PeerSource) => PeerSource,
+    act: (computer: PeerSourceClient) => Promise<unknown>,
     intent: string,
   ): Promise<void> {
     const { optimistic, sources } = this.#core;
@@ -102,14 +80,11 @@ export class ScheduledController {
         select: state => state.sources,
         change: (known: AppState['sources']) => {
           const source = known[deviceId];
-          if (!source) return {};
-          return {
-            sources: { ...known, [deviceId]: { ...source, tasks: change(source.tasks) } },
-          };
+          return source ? { sources: { ...known, [deviceId]: change(source) } } : {};
         },
       },
       async () => {
-        await act(sources.client(deviceId).scheduled);
+        await act(sources.client(deviceId));
         await sources.refresh(true);
       },
       intent,

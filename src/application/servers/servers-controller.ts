@@ -19,7 +19,7 @@ import type {
   RecoveryEntry,
   ResultReview,
 } from '../../domain/servers/result-reviews.ts';
-import type { RemoteServerInfo } from '../../domain/servers/server-features.ts';
+import type { RemoteCapabilities, RemoteServerInfo } from '../../domain/servers/server-features.ts';
 import type { TransferGrant } from '../../domain/servers/transfer-grants.ts';
 import type { ApprovalMode } from '../../domain/tasks/task-settings.ts';
 import type { Listener } from '../../shared/emitter.ts';
@@ -113,6 +113,10 @@ export class ServersController {
 
   models(id: string, directory: string): Promise<readonly RemoteModelEntry[]> {
     return this.#port.models(id, directory);
+  }
+
+  capabilities(id: string, directory: string): Promise<RemoteCapabilities> {
+    return this.#port.capabilities(id, directory);
   }
 
   projects(id: string): Promise<readonly RemoteProjectEntry[]> {

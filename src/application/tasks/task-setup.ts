@@ -1,16 +1,19 @@
 /** What is set up beside a single task: what the next one is offered, and how many work at once. */
 import { type ServerModel, serverModelChoice } from '../../domain/models/model-choice.ts';
+import { taskProjectKey } from '../../domain/projects/projects.ts';
 import { subagentsOf } from '../../domain/tasks/task-defaults.ts';
 import type { ExecutionTarget, TaskSettings } from '../../domain/tasks/task-settings.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { movedTaskSettings } from '../chats/new-task-settings.ts';
 import { chatById } from '../chats/stored-chats.ts';
+import { LOCAL_PLACE_ID } from './places.ts';
+import { settingsForPlace } from './task-places.ts';
 
 const RECENT_FOLDERS_MAX = 8;
 
 type TaskSetupDeps = Pick<
   ControllerDeps,
-  'store' | 'patchSettings' | 'updateTaskSettings' | 'ensureDraftModel' | 'localPlace'
+  'store' | 'ports' | 'patchSettings' | 'updateTaskSettings' | 'ensureDraftModel' | 'localPlace'
 >;
 
 export class TaskSetup {
@@ -24,6 +27,16 @@ export class TaskSetup {
   forProject(settings: TaskSettings, key: string | null): TaskSettings {
     const { store, localPlace } = this.#core;
     return movedTaskSettings(store.get(), settings, key, localPlace);
+  }
+
+  /** The same moved to a server, or to this computer. */
+  async forPlace(settings: TaskSettings, placeId: string): Promise<TaskSettings> {
+    const { store, ports } = this.#core;
+    const target: ExecutionTarget =
+      placeId === LOCAL_PLACE_ID
+        ? { kind: 'local' }
+        : await ports.remote.defaultTarget(placeId, taskProjectKey(settings));
+    return settingsForPlace(settings, target, store.get().settings.defaultTask);
   }
 
   /** A task that has just been given to a server and names no model takes one of the server's. */

@@ -8,7 +8,7 @@ import type { RemoteDevice } from '../../../src/domain/computers/remote-control.
 import { AppProvider, useHomeApp, useHomeStore, usePeerPorts } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { usePeerApps } from '../../computers/control/peer-apps-context.ts';
-import { Select, type SelectOption } from '../../kit/select.tsx';
+import type { Option } from '../../tasks/option-group.tsx';
 import { type ScheduleDraft, ScheduleEditorDialog } from './schedule-editor-dialog.tsx';
 
 const HERE = 'here';
@@ -20,7 +20,6 @@ interface ChosenComputer {
 }
 
 export function NewScheduleDialog({ onClose }: { readonly onClose: () => void }) {
-  const t = useT();
   const home = useHomeApp();
   const peerPorts = usePeerPorts();
   const peers = useHomeStore(state => state.peers);
@@ -40,17 +39,7 @@ export function NewScheduleDialog({ onClose }: { readonly onClose: () => void })
         draft={chosen.draft}
         unavailable={isAway}
         moving={switching}
-        computerChoice={draft =>
-          options.length > 1 && (
-            <Select
-              label={t('remote.target')}
-              visibleLabel
-              options={options}
-              value={chosen.id}
-              onChange={id => void switchTo(id, draft)}
-            />
-          )
-        }
+        computers={draft => ({ options, chosen: chosen.id, choose: id => switchTo(id, draft) })}
         onSaved={() => {
           void home.sources.refresh(true);
         }}
@@ -60,7 +49,7 @@ export function NewScheduleDialog({ onClose }: { readonly onClose: () => void })
   );
 }
 
-function useComputerOptions(peers: PeersState): readonly SelectOption<string>[] {
+function useComputerOptions(peers: PeersState): readonly Option<string>[] {
   const t = useT();
   const hintOf = (device: RemoteDevice) => {
     if (!isDeviceReachable(device)) return t('peers.unreachable');
@@ -68,12 +57,12 @@ function useComputerOptions(peers: PeersState): readonly SelectOption<string>[] 
   };
   const others = peers.state.devices.filter(device => !device.self && isHostingDevice(device));
   return [
-    { value: HERE, label: t('peers.thisComputerTitle'), icon: 'monitor' },
+    { value: HERE, title: t('peers.thisComputerTitle'), icon: 'monitor' },
     ...others.map(device => ({
       value: device.id,
-      label: device.name,
+      title: device.name,
       icon: 'monitor' as const,
-      hint: hintOf(device),
+      desc: hintOf(device),
       disabled: !canSchedule(peers, device),
     })),
   ];

@@ -1,5 +1,5 @@
 /** Creates a task that starts by itself, or changes one. */
-import { type FormEvent, type ReactNode, useId, useState } from 'react';
+import { type FormEvent, useId, useState } from 'react';
 import {
   SCHEDULE_PROBLEM_TEXTS,
   type ScheduleFields,
@@ -7,22 +7,30 @@ import {
   scheduleFromFields,
   scheduleProblem,
 } from '../../../src/application/schedules/schedule-form.ts';
+import { ownTimezone, timezoneOptions } from '../../../src/application/schedules/timezones.ts';
+import { runsLocally } from '../../../src/application/tasks/task-places.ts';
 import { modelUsableByAgent } from '../../../src/domain/models/model-choice.ts';
 import {
   SCHEDULED_NAME_MAX,
   type ScheduledTask,
 } from '../../../src/domain/schedules/scheduled-tasks.ts';
+import type { RemoteJobView } from '../../../src/domain/servers/server-jobs.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useNow } from '../../app/use-now.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { Callout } from '../../kit/callout.tsx';
+import { useDelayedFlag } from '../../kit/loading-box.tsx';
 import { Dialog } from '../../kit/overlays/dialog.tsx';
+import { Select } from '../../kit/select.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 import { useMissingLevels } from '../../tasks/use-missing-levels.ts';
 import { ScheduleSettingsForm } from './schedule-settings-form.tsx';
 import { ScheduleWhenFields } from './schedule-when-fields.tsx';
+import { ServerNotes } from './server-notes.tsx';
 import { useDraftSettings } from './use-draft-settings.ts';
+import { useJobSaving } from './use-job-saving.ts';
+import { type ScheduleComputers, useSchedulePlaces } from './use-schedule-places.ts';
 import './schedule-editor-dialog.css';
 
 /** What a draft takes along to another computer. */
@@ -35,9 +43,11 @@ export interface ScheduleDraft {
 interface ScheduleEditorDialogProps {
   /** As it was when the dialog was opened; absent: a new one. */
   readonly task: ScheduledTask | undefined;
+  /** The task is this job of a server. */
+  readonly job?: RemoteJobView | undefined;
   readonly draft?: ScheduleDraft | undefined;
-  /** Lets the user choose the computer for a new one. */
-  readonly computerChoice?: (draft: ScheduleDraft) => ReactNode;
+  /** To which a new one can be moved with what the user has written. */
+  readonly computers?: (draft: ScheduleDraft) => ScheduleComputers | undefined;
   /** The computer can't take it now. */
   readonly unavailable?: boolean;
   /** Another computer is about to take the draft as it is. */
@@ -47,7 +57,7 @@ interface ScheduleEditorDialogProps {
 }
 
 export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
-  const { task, draft, computerChoice, unavailable = false, moving = false } = props;
+  const { task, job, draft, computers, unavailable = false, moving = false } = props;
   const { onSaved, onClose } = props;
   const t = useT();
   const { scheduled } = useApp();
@@ -56,16 +66,28 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
   const [name, setName] = useState(task?.name ?? draft?.name ?? '');
   const [prompt, setPrompt] = useState(task?.prompt ?? draft?.prompt ?? '');
   const [fields, setFields] = useState(() => draft?.fields ?? scheduleFieldsOf(task?.schedule));
+  const [timezone, setTimezone] = useState(job?.timezone ?? ownTimezone());
   const [busy, setBusy] = useState(false);
-  const { settings, model, ...changes } = useDraftSettings(task);
+  const { settings, model, server, onPlace, onPrepared, ...changes } = useDraftSettings(task);
+  const saving = useJobSaving(job, onPrepared);
+  const places = useSchedulePlaces(settings, computers?.({ name, prompt, fields }), onPlace);
+  const onServer = !runsLocally(settings.executionTarget);
   const missing = useMissingLevels(true).get(settings.isolation);
 
   const schedule = scheduleFromFields(fields, task?.schedule);
-  // One that has run already can still get another name.
-  const isPast = schedule.kind === 'once' && schedule !== task?.schedule && schedule.at <= now;
-  const modelUsable = model ? modelUsableByAgent(model) : null;
-  const problem = scheduleProblem({ name, prompt, schedule, modelUsable });
-  const problemText = problem && SCHEDULE_PROBLEM_TEXTS[problem];
+  // One that has run already can still get another name, but no server would take it.
+  const isKept = schedule === task?.schedule && (job !== undefined || !onServer);
+  const isPast = schedule.kind === 'once' && !isKept && !saving.isSent && schedule.at <= now;
+  const problem = scheduleProblem({
+    name,
+    prompt,
+    schedule,
+    modelUsable: model ? modelUsableByAgent(model) : null,
+    server: onServer ? server.readiness(settings) : undefined,
+  });
+  const isSlow = useDelayedFlag(problem === 'catalogLoading');
+  const problemText =
+    problem && (problem !== 'catalogLoading' || isSlow) && SCHEDULE_PROBLEM_TEXTS[problem];
   const canSave = !problem && !isPast && !busy && !unavailable && !moving;
 
   const close = () => {
@@ -80,7 +102,16 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
     // Whoever has paused the task meanwhile doesn't want it to go on.
     const { enabled = true } = (task && scheduled.byId(task.id)) ?? task ?? {};
     const input = { name: name.trim(), prompt: prompt.trim(), schedule, settings, enabled };
-    if (!(await scheduled.saveScheduledTask(input, task?.id))) return setBusy(false);
+    const isSaved = server.connection
+      ? await saving.save(server.connection, {
+          ...input,
+          // The moment of a single run was chosen by the clock of this computer.
+          timezone: schedule.kind === 'once' && !isKept ? ownTimezone() : timezone,
+          ...(model && { reasoningEffort: settings.reasoningEffort }),
+          localTaskId: task?.id,
+        })
+      : await scheduled.saveScheduledTask(input, task?.id);
+    if (!isSaved) return setBusy(false);
     onSaved?.();
     onClose();
   };
@@ -108,11 +139,18 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
       }
     >
       <form id={formId} noValidate onSubmit={save}>
-        <fieldset className="schedule-editor" disabled={busy || moving}>
+        {saving.error && (
+          <Callout tone="err">
+            {saving.error} {saving.isSent && t('scheduled.unified.retryCreation')}
+          </Callout>
+        )}
+        <fieldset className="schedule-editor" disabled={busy || moving || saving.isSent}>
           {unavailable && (
             <Callout tone="warn">{t('peers.error.remote-control-peer-offline')}</Callout>
           )}
-          {computerChoice?.({ name, prompt, fields })}
+          {onServer && (
+            <ServerNotes server={server} settings={settings} isHandedOver={Boolean(task && !job)} />
+          )}
           <TextField
             label={t('scheduled.name')}
             placeholder={t('scheduled.namePlaceholder')}
@@ -124,19 +162,33 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
           <ScheduleSettingsForm
             settings={settings}
             {...changes}
+            server={server}
+            places={job ? null : places}
             prompt={prompt}
             onPrompt={setPrompt}
           />
           {settings.approvals !== 'auto' && (
             <Callout tone="warn">{t('scheduled.approvalsWarn')}</Callout>
           )}
-          {missing && <Callout tone="warn">{missing}</Callout>}
+          {!onServer && missing && <Callout tone="warn">{missing}</Callout>}
+          {onServer && schedule.kind !== 'once' && schedule.kind !== 'manual' && (
+            <div>
+              <Select
+                label={t('remote.jobs.timezone')}
+                visibleLabel
+                options={timezoneOptions(timezone)}
+                value={timezone}
+                onChange={setTimezone}
+              />
+            </div>
+          )}
           <ScheduleWhenFields
             fields={fields}
             onChange={setFields}
             schedule={schedule}
             isPast={isPast}
             now={now}
+            serverTimezone={onServer ? timezone : undefined}
           />
         </fieldset>
       </form>

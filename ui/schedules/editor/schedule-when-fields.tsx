@@ -32,15 +32,18 @@ interface ScheduleWhenFieldsProps {
   /** A single run at a time that has gone by. */
   readonly isPast: boolean;
   readonly now: number;
+  /** By which a server reckons the runs; absent for a task of the computer. */
+  readonly serverTimezone?: string | undefined;
 }
 
 export function ScheduleWhenFields(props: ScheduleWhenFieldsProps) {
-  const { fields, onChange, schedule, isPast, now } = props;
+  const { fields, onChange, schedule, isPast, now, serverTimezone } = props;
   const { kind, weekday } = fields;
   const t = useT();
   const isValid = isScheduleSpec(schedule);
   const isElsewhere = useCapabilities().controlled !== undefined;
-  const nextRun = isValid && !isPast ? firstRunText(t, schedule, now, isElsewhere) : null;
+  const nextRun =
+    isValid && !isPast ? firstRunText(t, schedule, { now, isElsewhere, serverTimezone }) : null;
   return (
     <fieldset className="schedule-when">
       <legend className="field-label">{t('scheduled.when')}</legend>
@@ -134,12 +137,19 @@ function MomentField({ fields, onChange, isPast, isValid }: MomentFieldProps) {
 function firstRunText(
   t: Translator,
   schedule: ScheduleSpec,
-  now: number,
-  isElsewhere: boolean,
+  clock: {
+    readonly now: number;
+    readonly isElsewhere: boolean;
+    readonly serverTimezone: string | undefined;
+  },
 ): string {
+  const { now, isElsewhere, serverTimezone } = clock;
   if (schedule.kind === 'manual') return t('scheduled.manualHint');
   if (schedule.kind === 'once') {
     return t('scheduled.once.runAt', { when: formatRunTime(schedule.at, t.language) });
+  }
+  if (serverTimezone !== undefined) {
+    return t('scheduled.unified.serverTime', { timezone: serverTimezone });
   }
   // Another computer may have another clock.
   if (isElsewhere) return t('scheduled.ownerTime');

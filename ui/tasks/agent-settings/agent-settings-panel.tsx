@@ -58,6 +58,7 @@ export function ScheduledAgentSettings({ settings, onChange }: ScheduledAgentSet
   return (
     <TaskAgentSettings
       chatId={null}
+      isJob={!runsLocally(settings.executionTarget)}
       settings={settings}
       scope="agentSettings.scopeScheduled"
       onChange={onChange}
@@ -71,6 +72,8 @@ export function ScheduledAgentSettings({ settings, onChange }: ScheduledAgentSet
 interface TaskAgentSettingsProps {
   /** Null for a task that has no chat yet. */
   readonly chatId: string | null;
+  /** A server starts the task by itself: it keeps no more than the plan and the tools. */
+  readonly isJob?: boolean;
   readonly settings: TaskSettings;
   readonly scope: TextKey;
   readonly onChange: ChangeTaskSettings;
@@ -79,7 +82,7 @@ interface TaskAgentSettingsProps {
 }
 
 function TaskAgentSettings(props: TaskAgentSettingsProps) {
-  const { chatId, settings, scope, onChange: change, onMaxParallel } = props;
+  const { chatId, isJob = false, settings, scope, onChange: change, onMaxParallel } = props;
   const t = useT();
   const peer = usePeerChat();
   const defaults = useStore(state => state.settings.defaultTask);
@@ -132,6 +135,7 @@ function TaskAgentSettings(props: TaskAgentSettingsProps) {
         <AgentSwitches
           settings={settings}
           subagents={shown}
+          planOnly={isJob}
           onChange={changed => {
             if (changed.subagents) parallel.drop();
             change(changed);
@@ -145,19 +149,23 @@ function TaskAgentSettings(props: TaskAgentSettingsProps) {
           onView={setTools}
           onClose={close}
         />
-        <CodeSettings settings={settings} onChange={change}>
-          <LanguagesButton
-            settings={settings}
-            chatId={chatId}
-            onClick={leaveFor(() => setEdited('languages'))}
-          />
-        </CodeSettings>
-        <RulesButton
-          rules={settings.permissionRules}
-          defaults={defaults.permissionRules}
-          onClick={leaveFor(() => setEdited('rules'))}
-        />
-        {!peer && (
+        {!isJob && (
+          <>
+            <CodeSettings settings={settings} onChange={change}>
+              <LanguagesButton
+                settings={settings}
+                chatId={chatId}
+                onClick={leaveFor(() => setEdited('languages'))}
+              />
+            </CodeSettings>
+            <RulesButton
+              rules={settings.permissionRules}
+              defaults={defaults.permissionRules}
+              onClick={leaveFor(() => setEdited('rules'))}
+            />
+          </>
+        )}
+        {!peer && !isJob && (
           <DefaultsFooter
             settings={settings}
             onReset={change}

@@ -16,24 +16,29 @@ interface AgentSwitchesProps {
   readonly settings: TaskSettings;
   /** With the number that is being picked. */
   readonly subagents: SubagentPolicy;
+  readonly planOnly?: boolean;
   readonly onChange: (change: TaskSettingsChange) => void;
   readonly onPickParallel: (count: number) => void;
 }
 
 export function AgentSwitches(props: AgentSwitchesProps) {
-  const { settings, subagents, onChange, onPickParallel } = props;
+  const { settings, subagents, planOnly = false, onChange, onPickParallel } = props;
   const t = useT();
   const { enabled, maxParallel } = subagents;
   const onServer = !runsLocally(settings.executionTarget);
   const canStep = enabled && !onServer;
+  const plan = (
+    <Switch
+      label={t('agentSettings.plan')}
+      description={t('agentSettings.plan.desc')}
+      checked={isPlanMode(settings)}
+      onChange={planning => onChange({ agent: planning ? PLAN_AGENT : undefined })}
+    />
+  );
+  if (planOnly) return plan;
   return (
     <>
-      <Switch
-        label={t('agentSettings.plan')}
-        description={t('agentSettings.plan.desc')}
-        checked={isPlanMode(settings)}
-        onChange={planning => onChange({ agent: planning ? PLAN_AGENT : undefined })}
-      />
+      {plan}
       <Switch
         label={t('agentSettings.parallel')}
         description={t('agentSettings.parallel.desc')}

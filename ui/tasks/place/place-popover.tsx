@@ -5,7 +5,8 @@ import {
   placeReasonKey,
   placeTitle,
 } from '../../../src/application/tasks/place-texts.ts';
-import { LOCAL_PLACE_ID, listPlaces, placeIdOf } from '../../../src/application/tasks/places.ts';
+import { listPlaces, placeIdOf, type TaskPlace } from '../../../src/application/tasks/places.ts';
+import type { Translator } from '../../../src/application/texts/translator.ts';
 import { projectForSettings } from '../../../src/domain/projects/projects.ts';
 import type { RemoteConnectionInfo } from '../../../src/domain/servers/remote-connections.ts';
 import type { TaskSettings } from '../../../src/domain/tasks/task-settings.ts';
@@ -13,41 +14,68 @@ import { useApp, useStore } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';
 import { Callout } from '../../kit/callout.tsx';
-import { OptionGroup } from '../option-group.tsx';
+import { type Option, OptionGroup } from '../option-group.tsx';
 import { type SettingPopoverProps, TaskPopover } from '../task-popover.tsx';
 import './place-popover.css';
 
-type PlacePopoverProps = Omit<SettingPopoverProps, 'onChange'>;
+/** The places of a task that isn't the one that is shown. */
+export interface OwnPlaces {
+  readonly options: readonly Option<string>[];
+  readonly chosen: string;
+  readonly choose: (id: string) => Promise<void>;
+}
 
-export function PlacePopover({ settings, ...popover }: PlacePopoverProps) {
+interface PlacePopoverProps extends Omit<SettingPopoverProps, 'onChange'> {
+  readonly places?: OwnPlaces | undefined;
+}
+
+export function PlacePopover({ settings, places, ...popover }: PlacePopoverProps) {
   const t = useT();
   return (
     <TaskPopover {...popover} label={t('project.home.executionPlace')} fit titled>
-      <PlaceChoice settings={settings} onClose={popover.onClose} />
+      <PlaceChoice settings={settings} own={places} onClose={popover.onClose} />
     </TaskPopover>
   );
 }
 
+/** As they are listed; each says why it can't take the task now. */
+export function placeOptions(
+  t: Translator,
+  places: readonly TaskPlace[],
+): readonly Option<string>[] {
+  return places.map(place => ({
+    value: place.id,
+    icon: placeIcon(place.kind),
+    title: placeTitle(t, place),
+    // What keeps the whole project where it is stands once, below the places.
+    desc: place.reason && place.reason !== 'fixed-home' && t(placeReasonKey(place.reason)),
+    disabled: !place.available,
+  }));
+}
+
 interface PlaceChoiceProps {
   readonly settings: TaskSettings;
+  readonly own: OwnPlaces | undefined;
   readonly onClose: () => void;
 }
 
 /** Drawn only while the popover is open: what comes of a choice later concerns nobody any more. */
-function PlaceChoice({ settings, onClose }: PlaceChoiceProps) {
+function PlaceChoice({ settings, own, onClose }: PlaceChoiceProps) {
   const t = useT();
   const { draft, capabilities } = useApp();
   const { busy, error, run } = useAction({ exclusive: true });
   const connections = useStore(state => state.remoteConnections);
   const home = useStore(state => projectForSettings(settings, state.settings.projects)?.remote);
-  const places = listPlaces(connections, { localPlace: capabilities.localPlace, home });
-  const chosen = placeIdOf(settings.executionTarget);
-  const server = connections.find(({ id }) => id === chosen);
-
-  const choose = (id: string) => {
-    if (id === chosen) return onClose();
-    const homeFolder = settings.projectPath ?? settings.folders[0]?.path;
-    void run(() => draft.chooseDraftPlace(id, homeFolder), onClose);
+  const placeId = placeIdOf(settings.executionTarget);
+  const server = connections.find(({ id }) => id === placeId);
+  const { options, chosen, choose } = own ?? {
+    options: placeOptions(
+      t,
+      listPlaces(connections, { localPlace: capabilities.localPlace, home }),
+    ),
+    chosen: placeId,
+    choose: (id: string) =>
+      draft.chooseDraftPlace(id, settings.projectPath ?? settings.folders[0]?.path),
   };
 
   return (
@@ -55,18 +83,11 @@ function PlaceChoice({ settings, onClose }: PlaceChoiceProps) {
       <OptionGroup
         label={t('project.home.executionPlace')}
         value={chosen}
-        options={places.map(place => ({
-          value: place.id,
-          icon: placeIcon(place.kind),
-          title: placeTitle(t, place),
-          // What keeps the whole project where it is stands once, below the places.
-          desc: place.reason && place.reason !== 'fixed-home' && t(placeReasonKey(place.reason)),
-          disabled: busy || !place.available,
-        }))}
-        onChoose={choose}
+        options={options.map(option => ({ ...option, disabled: busy || option.disabled === true }))}
+        onChoose={id => (id === chosen ? onClose() : void run(() => choose(id), onClose))}
       />
-      {places.length === 0 && <p className="task-popover-hint">{t('web.noServer')}</p>}
-      {server && chosen !== LOCAL_PLACE_ID && <ServerRules server={server} />}
+      {options.length === 0 && <p className="task-popover-hint">{t('web.noServer')}</p>}
+      {server && <ServerRules server={server} />}
       {home && <p className="task-popover-hint">{t('project.home.fixedHome')}</p>}
       {!home && settings.folders.length > 0 && (
         <p className="task-popover-hint">{t('project.home.copyHint')}</p>
