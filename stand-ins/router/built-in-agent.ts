@@ -4,6 +4,7 @@
  * offered tools, and leaves out the steps for which it has none.
  */
 import { UI_TOOL_NAMES } from '../../src/shared/ui-tools.ts';
+import { notesOnCall } from './built-in-notes.ts';
 import { type BuiltInWords, wordsFor } from './built-in-words.ts';
 import type { ModelAnswer, ModelMessage, ModelRequest, ModelTool, ToolCall } from './script.ts';
 
@@ -49,6 +50,8 @@ export function builtInAnswer({ messages, tools }: ModelRequest): ModelAnswer {
   const task = (messages[asked]?.text ?? '').trim().replace(/^"(.*)"$/s, '$1');
   const words = wordsFor(task);
   if (tools.length === 0) {
+    const notes = notesOnCall(messages);
+    if (notes !== null) return [{ say: notes }];
     const named = TASK_TO_NAME.exec(task)?.[1] ?? (isTitleRequest(messages) ? task : undefined);
     return [{ say: named === undefined ? words.standIn : titleOf(named) }];
   }

@@ -16,6 +16,7 @@ const ENGLISH = {
   heading: '# Your task',
   wish: (wish: string) => `Your wish: ${wish}`,
   file: 'note.md',
+  callLead: (facts: number) => `What was said in this call, in ${facts} points.`,
   standIn:
     'I am the stand-in for a model: I can list a folder and write a small file. Set up a real model to do more.',
 };
@@ -39,6 +40,7 @@ const RUSSIAN: BuiltInWords = {
   heading: '# Ваша задача',
   wish: wish => `Ваше пожелание: ${wish}`,
   file: 'заметка.md',
+  callLead: facts => `О чём говорили в этом звонке, по пунктам: их ${facts}.`,
   standIn:
     'Я заменяю настоящую модель: умею показать папку и записать небольшой файл. Для большего подключите настоящую модель.',
 };

@@ -3,6 +3,7 @@ import type { TranscriptionError } from '../../../src/domain/calls/transcription
 import type {
   CallQueue,
   CallRecording,
+  CallSummaries,
   SpeechWorker,
 } from '../../../src/main/services/calls/service/service-parts.ts';
 
@@ -26,6 +27,15 @@ export const noQueue: CallQueue = {
   cancel() {},
   abort() {},
   async pump() {},
+};
+
+export const noSummaries: CallSummaries = {
+  shouldDigest: () => false,
+  afterTranscription() {},
+  run() {},
+  busy: () => false,
+  drop() {},
+  clear() {},
 };
 
 export const noWorker: SpeechWorker = {

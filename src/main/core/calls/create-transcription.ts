@@ -1,6 +1,7 @@
 /** Puts together what records, transcribes and keeps calls. */
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { speakerLabel } from '../../../domain/calls/speakers.ts';
 import { TranscriptionQueue } from '../../services/calls/queue/transcription-queue.ts';
 import type { SpeechModels } from '../../services/calls/service/service-parts.ts';
 import { TranscriptionService } from '../../services/calls/service/transcription-service.ts';
@@ -12,6 +13,7 @@ import { ModelsManager } from '../../services/calls/speech/models/models-manager
 import type { ModelsManifest } from '../../services/calls/speech/models/models-manifest.ts';
 import { noModels } from '../../services/calls/speech/models/no-models.ts';
 import { SPEECH_MODELS } from '../../services/calls/speech/models/speech-models.ts';
+import { SummaryRunner } from '../../services/calls/summaries/summary-runner.ts';
 import { WorkerClient } from '../../services/calls/worker/worker-client.ts';
 import { log } from '../../services/log/log.ts';
 import type { CatalogService } from '../../services/models/catalog-service.ts';
@@ -104,6 +106,13 @@ export async function createTranscription(
         serverTranscribe: (file, offer, signal) => router.transcribe(file, offer, signal),
         title: (segments, language) => router.title(segments, language),
         keepAwake,
+      }),
+    summaries: parts =>
+      new SummaryRunner({
+        ...parts,
+        defaultModel: () => router.summaryModel(settings.doc.defaultTask?.modelId),
+        ask: question => router.summarize(question),
+        label: speakers => speakerLabel(speakers, settings.language()),
       }),
     serve: (folder, name) => previews.openRecording(folder, name),
     unserve: folder => previews.revokeRecording(folder),

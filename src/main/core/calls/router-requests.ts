@@ -1,4 +1,4 @@
-/** What is asked of the router about calls: their words and their titles. */
+/** What is asked of the router about calls: their words, their titles and their summaries. */
 import type { RouterModel } from '../../../domain/account/router-records.ts';
 import {
   TITLE_MAX_TOKENS,
@@ -9,12 +9,19 @@ import {
 import type { TranscriptResult, TranscriptSegment } from '../../../domain/calls/transcript.ts';
 import type { TranscriptionError } from '../../../domain/calls/transcription-errors.ts';
 import type { TranscriptionOffer } from '../../../domain/calls/transcription-state.ts';
+import { titleReasoningFor } from '../../../domain/chats/chat-title-prompt.ts';
 import { cleanTitle } from '../../../domain/chats/chat-titles.ts';
 import { DEFAULT_MODEL_ID, implicitDefaultModel } from '../../../domain/models/model-choice.ts';
+import type { ReasoningEffort } from '../../../domain/tasks/task-settings.ts';
 import { ROUTER_STT_TIMEOUT_MS, RouterStt } from '../../services/calls/router/router-stt.ts';
+import type { SummaryQuestion } from '../../services/calls/summaries/summary-runner.ts';
 import type { WorkerClient } from '../../services/calls/worker/worker-client.ts';
 import type { CatalogService } from '../../services/models/catalog-service.ts';
 import type { Account } from '../account/account.ts';
+
+const DIGEST_MAX_TOKENS = 16_000;
+/** Models that think send a sign of life meanwhile. */
+const DIGEST_LIMITS = { idleMs: 90_000, totalMs: 900_000 };
 
 export interface RouterRequestsOptions {
   readonly account: Pick<Account, 'client' | 'key'>;
@@ -66,6 +73,30 @@ export class RouterRequests {
       await account.client().complete(key, model, TITLE_SYSTEM_PROMPT, prompt, ...limits),
     );
   }
+
+  /** The model of summaries for which the user picked none; null where there is none to be had. */
+  summaryModel(ofTasks: string | undefined): string | null {
+    const chosen = ofTasks?.trim();
+    return chosen || (implicitDefaultModel(this.#options.catalog.list(), null)?.id ?? null);
+  }
+
+  async summarize(question: SummaryQuestion): Promise<string> {
+    const { account, catalog } = this.#options;
+    const { modelId, system, user, onText } = question;
+    const key = account.key();
+    if (key === undefined) throw new Error('server-auth' satisfies TranscriptionError);
+    const model = catalog.list().find(({ id }) => id === modelId);
+    const effort = question.reasoningEffort ?? summaryEffort(model);
+    const request = [key, modelId, system, user, DIGEST_MAX_TOKENS, DIGEST_LIMITS] as const;
+    return account.client().completeStreamed(...request, effort, onText);
+  }
+}
+
+/** Null for a model that doesn't reason. */
+export function summaryEffort(
+  model: Pick<RouterModel, 'reasoningEfforts'> | undefined,
+): ReasoningEffort | null {
+  return model?.reasoningEfforts.includes('low') ? 'low' : titleReasoningFor(model);
 }
 
 /** The first that can be had. */

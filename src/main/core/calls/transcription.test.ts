@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
@@ -9,8 +10,10 @@ import {
   smallModels,
 } from '../../../../test/support/speech/model-set.ts';
 import { voices } from '../../../../test/support/speech/voices.ts';
+import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import type { CallSummary } from '../../../domain/calls/call-summary.ts';
+import { TRANSCRIPTION_CHUNK_MAX } from '../../../domain/calls/calls.ts';
 import { forkWorker } from '../../../shell/system/worker-process.ts';
 import type { ModelsManifest } from '../../services/calls/speech/models/models-manifest.ts';
 import type { Core } from '../core.ts';
@@ -111,6 +114,37 @@ test('a call survives the death of the process that works on it, but not another
   await expect.poll(() => callOf(core, id)).toMatchObject({ status: 'ready', error: null });
 });
 
+test('a transcribed call has a summary and chapters, is found by its words and becomes a file', async () => {
+  await using router = await startStandInRouter();
+  const target = join(temporaryFolder(), 'kept.vtt');
+  const { core } = await start({
+    openExternal: async url => void (await router.authorize(url)),
+    saveDialog: async () => target,
+  });
+  await core.dispatch('auth.signIn', [router.url]);
+  await core.dispatch('transcription.setEngine', ['server']);
+  const { id } = await importFile(core, 300);
+  await expect
+    .poll(() => callOf(core, id))
+    .toMatchObject({
+      digest: {
+        status: 'ready',
+        digest: {
+          kind: 'general',
+          questions: [{ segmentId: 'seg-1', quote: 'Good morning, can you hear me?' }, {}],
+        },
+      },
+      chapters: { chapters: { length: 5 } },
+    });
+  expect(
+    await core.dispatch('transcription.search', ['HEAR morn', { archived: false }]),
+  ).toMatchObject([{ callId: id, hits: { length: 3 } }]);
+  expect(await core.dispatch('transcription.exportCall', [id, 'vtt'])).toBe('kept.vtt');
+  expect(readFileSync(target, 'utf8')).toMatch(
+    /^WEBVTT\n\n00:00:00\.000 --> .*\n<v Собеседник 1>Good morning,/,
+  );
+});
+
 async function start(changes: Partial<ShellPlatform> = {}) {
   const secrets = { ...testVault(), plaintext: async () => false };
   const { platform, folder } = testPlatform({ secrets, ...changes });
@@ -120,11 +154,15 @@ async function start(changes: Partial<ShellPlatform> = {}) {
 }
 
 /** Somebody speaks from the second to the sixth second. */
-async function importFile(core: Core): Promise<CallSummary> {
-  const file = { name: 'Team_sync.mp3', type: 'audio/mpeg', size: 5000, durationSec: SECONDS };
+async function importFile(core: Core, durationSec = SECONDS): Promise<CallSummary> {
+  const file = { name: 'Team_sync.mp3', type: 'audio/mpeg', size: 5000, durationSec };
   const id = await core.dispatch('transcription.importStart', [file]);
-  const sound = Int16Array.from(voices(SECONDS, [{ from: 2, to: 6 }]), level => level * 32_767);
-  await core.dispatch('transcription.importAppend', [id, new Uint8Array(sound.buffer)]);
+  const sound = Int16Array.from(voices(durationSec, [{ from: 2, to: 6 }]), level => level * 32_767);
+  const bytes = new Uint8Array(sound.buffer);
+  for (let from = 0; from < bytes.length; from += TRANSCRIPTION_CHUNK_MAX) {
+    const chunk = bytes.subarray(from, from + TRANSCRIPTION_CHUNK_MAX);
+    await core.dispatch('transcription.importAppend', [id, chunk]);
+  }
   return (await core.dispatch('transcription.importFinish', [id])) as CallSummary;
 }
 

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { callRecord, transcript } from '../../../../../test/support/records/calls.ts';
+import { noSummaries } from '../../../../../test/support/sound/absent-call-parts.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import type { CallRecord } from '../../../../domain/calls/call-record.ts';
 import type { TranscriptResult } from '../../../../domain/calls/transcript.ts';
@@ -139,7 +140,7 @@ async function queueOf(title: () => Promise<string | null> = async () => null) {
     ...part,
     store,
     archive,
-    summaries: null,
+    summaries: noSummaries,
     serverOffer: () => null,
     serverTranscribe: () => Promise.reject(new Error('nobody is asked')),
     models: {

@@ -165,7 +165,7 @@ export class TranscriptionQueue implements CallQueue {
     // The user may have named it meanwhile.
     const { titleEdited, title, durationSec } = store.known(id);
     const { segments, speakers, language } = result;
-    const isShort = summaries !== null && !summaries.shouldDigest(segments);
+    const isShort = !summaries.shouldDigest(segments);
     store.update(id, {
       status: 'ready',
       stage: null,
@@ -179,7 +179,7 @@ export class TranscriptionQueue implements CallQueue {
       durationSec: Math.round(result.durationSec) || durationSec,
       ...(isShort && { digest: { status: 'skipped' } }),
     });
-    if (!isShort) summaries?.afterTranscription(before);
+    if (!isShort) summaries.afterTranscription(before);
   }
 
   async #titleOf(call: CallRecord, { segments, language }: TranscriptResult) {

@@ -68,7 +68,7 @@ export interface CallRecording {
 
 export interface QueueOptions extends PartOptions {
   readonly archive: RecordingArchive;
-  readonly summaries: CallSummaries | null;
+  readonly summaries: CallSummaries;
 }
 
 export interface CallQueue {

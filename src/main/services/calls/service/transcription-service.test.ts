@@ -5,6 +5,7 @@ import { callRecord, transcript } from '../../../../../test/support/records/call
 import {
   noQueue,
   noRecording,
+  noSummaries,
   noWorker,
 } from '../../../../../test/support/sound/absent-call-parts.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
@@ -162,6 +163,7 @@ async function serviceOf(changes: Partial<TranscriptionServiceOptions> = {}) {
       return noRecording;
     },
     queue: () => queue,
+    summaries: () => noSummaries,
     serve: (_, name) => name,
     unserve: folder => unserved.push(folder),
     emit: event => events.push(event),

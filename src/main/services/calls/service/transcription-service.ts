@@ -76,8 +76,7 @@ export interface TranscriptionServiceOptions {
   readonly isSignedIn: () => boolean;
   readonly recording: (options: RecordingOptions) => CallRecording;
   readonly queue: (options: QueueOptions) => CallQueue;
-  /** Absent: calls have no summaries. */
-  readonly summaries?: (options: PartOptions) => CallSummaries;
+  readonly summaries: (options: PartOptions) => CallSummaries;
   /** Gives the address at which a window plays a file of a call's folder. */
   readonly serve: (folder: string, name: string) => string;
   readonly unserve: (folder: string) => void;
@@ -90,7 +89,7 @@ export class TranscriptionService {
   readonly #options: TranscriptionServiceOptions;
   readonly #store: CallStore;
   readonly #now: () => number;
-  readonly #summaries: CallSummaries | null;
+  readonly #summaries: CallSummaries;
   readonly #archive: RecordingArchive;
   readonly #queue: CallQueue;
   readonly #recording: CallRecording;
@@ -114,7 +113,7 @@ export class TranscriptionService {
     this.#now = now;
     const closing = () => this.#isDisposed;
     const part: PartOptions = { store, log, now, closing };
-    this.#summaries = options.summaries?.(part) ?? null;
+    this.#summaries = options.summaries(part);
     this.#archive = new RecordingArchive({
       ...part,
       unserve,
@@ -149,7 +148,7 @@ export class TranscriptionService {
     this.#pump();
     for (const { id, status, digest } of this.#store.all()) {
       if (status !== 'ready' || digest?.status !== 'generating') continue;
-      this.#summaries?.run(id, digest.previous, digestChoiceOf(digest));
+      this.#summaries.run(id, digest.previous, digestChoiceOf(digest));
     }
     this.#archive.start();
   }
@@ -299,7 +298,7 @@ export class TranscriptionService {
     const { status, segments, digest } = this.#store.known(id);
     if (status === 'recording') refuse('call-recording');
     if (status !== 'ready' || this.#store.isRemoving(id)) refuse('call-busy');
-    const summaries = this.#summaries ?? refuse('digest-no-model');
+    const summaries = this.#summaries;
     if (summaries.busy(id)) refuse('call-busy');
     if (summaries.shouldDigest(segments)) summaries.run(id, shownDigest(digest), choice);
     else this.#store.update(id, { digest: { status: 'skipped' } });
@@ -314,7 +313,7 @@ export class TranscriptionService {
     }
     await this.#store.remove(id, () => {
       this.#queue.cancel(id);
-      this.#summaries?.drop(id);
+      this.#summaries.drop(id);
       unserve(this.#store.callDir(id));
     });
     emit({ type: 'removed', id });
@@ -440,7 +439,7 @@ export class TranscriptionService {
     this.#archive.dispose();
     const recorded = this.#recording.dispose();
     this.#queue.abort();
-    this.#summaries?.clear();
+    this.#summaries.clear();
     models.dispose();
     worker.dispose();
     try {
