@@ -1,4 +1,7 @@
 /** Projects and folders of this computer on their way to servers and back. */
+import { join } from 'node:path';
+import { downloadProjectArchive } from '../../services/archives/download-project-archive.ts';
+import { saveTargetOf } from '../gates/save-target.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 
@@ -9,7 +12,7 @@ export type RemoteProjectMethods = Pick<
 
 export type RemoteProjectsContext = Pick<
   PortContext,
-  'servers' | 'projectHomes' | 'gates' | 'grants'
+  'servers' | 'projectHomes' | 'gates' | 'grants' | 'platform'
 >;
 
 export function remoteProjectMethods({
@@ -17,7 +20,9 @@ export function remoteProjectMethods({
   projectHomes,
   gates,
   grants,
+  platform,
 }: RemoteProjectsContext): RemoteProjectMethods {
+  const saveTarget = saveTargetOf(platform);
   return {
     async 'remote.defaultTarget'(connectionId, project) {
       const home = project === undefined ? null : projectHomes.home(project);
@@ -28,12 +33,21 @@ export function remoteProjectMethods({
       const { remoteTaskSettings, remoteProjects } = await servers.load();
       return remoteProjects.prepare(await remoteTaskSettings(task), requestId);
     },
-    'remote.downloadProject': gates.localOnly(async chatId => {
+    async 'remote.downloadProject'(chatId) {
       const { remoteAgent, remoteProjects } = await servers.load();
       const { connectionId, directory } = remoteAgent.authority.binding(chatId);
+      const download = (parent: string) => remoteProjects.download(connectionId, directory, parent);
+      if (!platform.localExecution) {
+        return downloadProjectArchive({
+          scratchFolder: join(platform.path('userData'), 'project-archives'),
+          download,
+          saveDialog: name => saveTarget(name),
+          saved: async target => platform.saved?.(target),
+        });
+      }
       const parent = await gates.pickFolder();
       if (parent === null) return false;
-      const copy = await remoteProjects.download(connectionId, directory, parent);
+      const copy = await download(parent);
       const refusal = grants.add(copy);
       if (refusal !== null) {
         await gates.refusedFolder(refusal);
@@ -41,7 +55,7 @@ export function remoteProjectMethods({
       }
       await gates.openPath(copy);
       return true;
-    }),
+    },
     async 'remote.models'(connectionId, directory) {
       const { remoteConnections, ownedRemoteDirectory } = await servers.load();
       return remoteConnections.models(

@@ -1,6 +1,7 @@
 /** Packs a few small files. The same files always give the same bytes: no time of day is in them. */
 import { promisify } from 'node:util';
 import { crc32, deflateRaw } from 'node:zlib';
+import { littleEndian as fields } from '../../../../shared/node/little-endian.ts';
 
 const pack = promisify(deflateRaw);
 
@@ -61,12 +62,4 @@ function describe(path: Buffer, data: Buffer, packed: Buffer): Buffer {
     [2, path.length],
     [2, 0],
   );
-}
-
-/** Whole numbers, each with its width in bytes, the lowest byte first. */
-function fields(...numbers: readonly (readonly [2 | 4, number])[]): Buffer {
-  const bytes = Buffer.alloc(numbers.reduce((length, [width]) => length + width, 0));
-  let at = 0;
-  for (const [width, number] of numbers) at = bytes.writeUIntLE(number, at, width);
-  return bytes;
 }
