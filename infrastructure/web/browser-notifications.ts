@@ -1,10 +1,12 @@
 /** Notices that the page shows through its browser, in place of the system of a computer. */
+import type {
+  BrowserNotifications,
+  BrowserPermission,
+} from '../../src/application/settings/notifications-controller.ts';
 import type { HostNotification } from '../../src/shared/web-host/web-host-protocol.ts';
 import type { WebHostClient } from './web-host-client.ts';
 
 export const WEB_NOTIFICATIONS_KEY = 'tarn:web-notifications';
-
-export type NotificationPermissionState = 'unsupported' | NotificationPermission;
 
 /** For a browser that keeps nothing. */
 let isOn = true;
@@ -36,7 +38,7 @@ async function permissionStatus(): Promise<PermissionStatus | null> {
   }
 }
 
-function notificationPermission(status: PermissionStatus | null): NotificationPermissionState {
+function notificationPermission(status: PermissionStatus | null): BrowserPermission {
   if (!('Notification' in globalThis)) return 'unsupported';
   if (!status) return Notification.permission;
   return status.state === 'prompt' ? 'default' : status.state;
@@ -44,13 +46,13 @@ function notificationPermission(status: PermissionStatus | null): NotificationPe
 
 async function requestPermission(
   permission = notificationPermission(null),
-): Promise<NotificationPermissionState> {
+): Promise<BrowserPermission> {
   return permission === 'default' ? Notification.requestPermission() : permission;
 }
 
 /** Tells how the permission stands, now and whenever the user may have changed it. */
 export function watchNotificationPermission(
-  listener: (permission: NotificationPermissionState) => void,
+  listener: (permission: BrowserPermission) => void,
 ): () => void {
   const stop = new AbortController();
   const { signal } = stop;
@@ -67,7 +69,7 @@ export function watchNotificationPermission(
   return () => stop.abort();
 }
 
-export const browserNotifications = {
+export const browserNotifications: BrowserNotifications = {
   enabled: notificationsEnabled,
   setEnabled: setNotificationsEnabled,
   requestPermission,

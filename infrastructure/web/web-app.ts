@@ -8,6 +8,7 @@ import { messageOf } from '../../src/shared/unknown-values.ts';
 import { applyBootSnapshot, loadBootSnapshot, persistBootSnapshot } from '../boot-snapshot.ts';
 import { hostBridge, startupCapabilities } from '../desktop-bridge.ts';
 import { pickLocalFiles } from '../pick-local-files.ts';
+import { browserNotifications } from './browser-notifications.ts';
 import { Departure } from './departure.ts';
 import { loadDesktopDownloads } from './desktop-downloads.ts';
 import { requestSocketTicket } from './socket-ticket.ts';
@@ -72,6 +73,7 @@ export async function startWebApp(config: WebConfig): Promise<WebApp> {
           }),
         ),
     },
+    browserNotifications,
     ...(config.downloads && {
       desktopRelease: () => loadDesktopDownloads(fetch, config, pageUrl),
     }),

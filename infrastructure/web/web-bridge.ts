@@ -26,6 +26,11 @@ export function hostFileUrl(url: string): string {
   return host?.fileUrl(url) ?? url;
 }
 
+/** Whether the file comes from the page's host, under an address that nothing in it may learn. */
+export function isHosted(url: string): boolean {
+  return hostFileUrl(url) !== url;
+}
+
 export function handleHostRequest(
   client: WebHostClient,
   request: HostRequest,

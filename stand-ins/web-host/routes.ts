@@ -1,6 +1,6 @@
 /** What the host answers over HTTP. */
 import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
+import { createReadStream, existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, extname, join, resolve } from 'node:path';
@@ -19,6 +19,9 @@ const SIGN_IN = '/auth/login';
 const LOGOUT = '/auth/logout';
 const UPLOAD_MAX = 20 * 1024 * 1024;
 const PAGES = join(applicationFolder, 'dist/renderer');
+/** What `npm run package` has made here is offered for download. */
+const RELEASES = join(applicationFolder, 'dist/package');
+const RELEASE_LIST = join(RELEASES, 'downloads.json');
 
 const PAGE_TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -42,6 +45,7 @@ type Route = (exchange: Exchange) => Promise<void> | void;
 const ROUTES: Readonly<Record<string, Route>> = {
   'GET /web-config.json': sendConfig,
   [`GET ${SIGN_IN}`]: ({ host, response }) => redirect(response, host.signIn.begin(host.port)),
+  'GET /desktop-downloads.json': sendReleaseList,
   'GET /callback': finishSignIn,
   [`POST ${LOGOUT}`]: signOut,
   [`POST ${WEB_HOST_PATHS.tickets}`]: sendTicket,
@@ -65,6 +69,7 @@ export async function answerWith(
     else if (method !== 'GET') fail(response, 404);
     else if (url.pathname.startsWith(`${WEB_HOST_PATHS.files}/`)) await sendFile(exchange);
     else if (url.pathname.startsWith(`${WEB_HOST_PATHS.downloads}/`)) await sendDownload(exchange);
+    else if (url.pathname.startsWith('/releases/')) await sendRelease(exchange);
     else await sendPage(exchange);
   } catch (error) {
     console.error(`web host: ${messageOf(error)}`);
@@ -101,10 +106,18 @@ async function sendConfig({ host, request, response }: Exchange): Promise<void> 
     signIn: SIGN_IN,
     logout: LOGOUT,
     consent: WEB_HOST_PATHS.consents,
+    ...(existsSync(RELEASE_LIST) && {
+      downloads: '/desktop-downloads.json',
+    }),
     ...(user !== null && {
       bootScope: createHash('sha256').update(`${host.url} ${user}`).digest('base64url'),
     }),
   });
+}
+
+async function sendReleaseList({ host, response }: Exchange): Promise<void> {
+  const manifest: unknown = JSON.parse(await readFile(RELEASE_LIST, 'utf8'));
+  sendJson(response, 200, { base: host.url, manifest });
 }
 
 async function finishSignIn({ host, url, response }: Exchange): Promise<void> {
@@ -209,6 +222,13 @@ async function sendDownload({ host, url, response }: Exchange): Promise<void> {
   await pipeline(createReadStream(file), response);
 }
 
+async function sendRelease({ url, response }: Exchange): Promise<void> {
+  const file = join(RELEASES, basename(decodeURIComponent(url.pathname)));
+  if (!existsSync(file)) return fail(response, 404);
+  response.writeHead(200, { 'Content-Type': 'application/octet-stream' });
+  await pipeline(createReadStream(file), response);
+}
+
 /** The built pages, as any web server has them. */
 async function sendPage({ url, response }: Exchange): Promise<void> {
   const asked = decodeURIComponent(url.pathname);
@@ -218,7 +238,10 @@ async function sendPage({ url, response }: Exchange): Promise<void> {
   if (!content || !type) return fail(response, 404);
   response.writeHead(200, {
     'Content-Type': type,
-    'Content-Security-Policy': contentSecurityPolicy({}),
+    // A page that stands in others brings its own.
+    ...(asked !== '/widget-frame.html' && {
+      'Content-Security-Policy': contentSecurityPolicy({}),
+    }),
     'Cache-Control': asked.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     'X-Content-Type-Options': 'nosniff',
   });

@@ -1,17 +1,23 @@
 /** Who is signed in and with how much money, at the foot of the sidebar, and what can be done about it. */
-import { useRef, useState } from 'react';
+import { lazy, Suspense, useRef, useState } from 'react';
 import { useApp, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Menu } from '../kit/overlays/menu.tsx';
 import type { RowAction } from '../kit/overlays/use-row-menu.tsx';
 import { AccountButton } from './account-button.tsx';
 
+const DownloadAppsDialog = lazy(async () => {
+  const { DownloadAppsDialog } = await import('./downloads/download-apps-dialog.tsx');
+  return { default: DownloadAppsDialog };
+});
+
 /** `compact`: only the avatar. */
 export function AccountMenu({ compact = false }: { readonly compact?: boolean }) {
   const t = useT();
   const button = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(false);
-  const actions = useAccountActions();
+  const [downloading, setDownloading] = useState<boolean>();
+  const actions = useAccountActions(() => setDownloading(true));
   return (
     <>
       <AccountButton ref={button} compact={compact} open={open} onClick={() => setOpen(!open)} />
@@ -24,11 +30,16 @@ export function AccountMenu({ compact = false }: { readonly compact?: boolean })
         onSelect={id => actions.find(action => action.id === id)?.run()}
         onClose={() => setOpen(false)}
       />
+      {downloading !== undefined && (
+        <Suspense>
+          <DownloadAppsDialog open={downloading} onClose={() => setDownloading(false)} />
+        </Suspense>
+      )}
     </>
   );
 }
 
-function useAccountActions(): readonly RowAction[] {
+function useAccountActions(showDownloads: () => void): readonly RowAction[] {
   const t = useT();
   const app = useApp();
   const { auth, capabilities } = app;
@@ -40,6 +51,12 @@ function useAccountActions(): readonly RowAction[] {
       hint: t('shortcuts.settings'),
       icon: 'settings',
       run: () => app.openSettings(),
+    },
+    capabilities.desktopDownloads === true && {
+      id: 'downloads',
+      label: t('account.downloadApps'),
+      icon: 'download',
+      run: showDownloads,
     },
     isSignedIn && {
       id: 'topup',

@@ -1,8 +1,10 @@
 /**
  * Loads a file of the computer that the screens show. An address of another computer means nothing to
- * this page, or some file of this one: its bytes are fetched from there.
+ * this page, or some file of this one: its bytes are fetched from there. In a browser the host of the
+ * page has the files.
  */
 import { useEffect } from 'react';
+import { hostFileUrl } from '../../infrastructure/web/web-bridge.ts';
 import { fromBase64 } from '../../src/shared/base64.ts';
 import { useCapabilities, useHomeApp } from '../app/app-context.tsx';
 import { useResource } from '../app/use-resource.ts';
@@ -31,5 +33,5 @@ export function useShownFile(address: string | null | undefined, type?: string):
   }, [value]);
   return isFetched
     ? { address: value, failed: error !== null, reload }
-    : { address: address ?? null, failed: false, reload };
+    : { address: address ? hostFileUrl(address) : null, failed: false, reload };
 }

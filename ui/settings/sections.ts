@@ -239,7 +239,14 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'app',
     icon: 'bell',
     component: NotificationsSection,
-    search: () => ['notifications.enable', 'notifications.sound'],
+    search: ({ capabilities: { notifications } }) =>
+      notifications === 'browser'
+        ? [
+            { key: 'settings.notifications.browserAllow', target: 'browser-notifications' },
+            { key: 'settings.notifications.browserDisable', target: 'browser-notifications' },
+            'notifications.sound',
+          ]
+        : ['notifications.enable', 'notifications.sound'],
   },
   startup: {
     group: 'app',

@@ -40,6 +40,10 @@ import { ServerSchedulesController } from '../schedules/server-schedules-control
 import { SearchController } from '../search/search-controller.ts';
 import { CloudActionQuotes } from '../servers/cloud-action-quotes.ts';
 import { ServersController } from '../servers/servers-controller.ts';
+import {
+  type BrowserNotifications,
+  NotificationsController,
+} from '../settings/notifications-controller.ts';
 import { SettingsController } from '../settings/settings-controller.ts';
 import type { SettingsSectionId } from '../settings/settings-sections.ts';
 import type { EditedSkill } from '../skills/edited-skill.ts';
@@ -74,6 +78,8 @@ export interface AppCoreOptions {
   readonly webTabs?: WebTabsApi | undefined;
   /** How a page in a browser signs in and out at its host. */
   readonly webSession?: WebSession;
+  /** How the browser around the page shows notices. */
+  readonly browserNotifications?: BrowserNotifications;
   /** Tells which installers of the desktop application there are. */
   readonly desktopRelease?: () => Promise<DesktopRelease>;
   /** The window's own application, when this one is of another computer that is driven from it. */
@@ -109,6 +115,7 @@ export class AppCore {
   readonly auth: AuthController;
   readonly sandbox: SandboxController;
   readonly updates: UpdatesController;
+  readonly notifications: NotificationsController;
   readonly settings: SettingsController;
   readonly projects: ProjectsController;
   readonly connectors: ConnectorsController;
@@ -165,6 +172,7 @@ export class AppCore {
     this.auth = new AuthController(deps, options.webSession);
     this.sandbox = new SandboxController(deps);
     this.updates = new UpdatesController(deps);
+    this.notifications = new NotificationsController(deps, options.browserNotifications);
     this.settings = new SettingsController(deps);
     this.decisions = new DecisionsController(deps);
     this.onboarding = new OnboardingController(deps);

@@ -146,6 +146,11 @@ export function installersFor(release: DesktopRelease, os: ReleaseOs): readonly 
   return release.installers.filter(installer => installer.os === os);
 }
 
+/** The systems for which there is anything. */
+export function releaseOsList(release: DesktopRelease): readonly ReleaseOs[] {
+  return (['mac', 'win', 'linux'] as const).filter(os => installersFor(release, os).length > 0);
+}
+
 export function desktopOsOf(platform: string): ReleaseOs {
   if (platform === 'darwin') return 'mac';
   return platform === 'win32' ? 'win' : 'linux';

@@ -1,5 +1,6 @@
 /** An office document, as the application's document tools have drawn or read it. */
 import { type ReactNode, useEffect, useState } from 'react';
+import { hostFileUrl } from '../../../infrastructure/web/web-bridge.ts';
 import type { DocumentPreview, NoPreview } from '../../../src/domain/documents/document-preview.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { useApp } from '../../app/app-context.tsx';
@@ -54,15 +55,23 @@ export function DocumentPreviewView({ path, version, hidden }: DocumentPreviewVi
   const frame = { className: 'viewer-frame', title: lastSegment(path) };
   switch (preview.kind) {
     case 'pdf':
-      return <iframe {...frame} src={`${preview.url}${PDF_VIEW}`} referrerPolicy="no-referrer" />;
+      return (
+        <iframe
+          {...frame}
+          src={`${hostFileUrl(preview.url)}${PDF_VIEW}`}
+          referrerPolicy="no-referrer"
+        />
+      );
     case 'html':
       // Whatever the document holds, nothing in it may run.
-      return <iframe {...frame} src={preview.url} referrerPolicy="no-referrer" sandbox="" />;
+      return (
+        <iframe {...frame} src={hostFileUrl(preview.url)} referrerPolicy="no-referrer" sandbox="" />
+      );
     case 'image':
       return (
         <DrawnDocument isThumbnail={preview.note === 'thumbnail'}>
           <Picture
-            address={preview.url}
+            address={hostFileUrl(preview.url)}
             name={lastSegment(path)}
             onError={() => setLost(preview)}
           />

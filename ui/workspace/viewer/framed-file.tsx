@@ -1,5 +1,6 @@
 /** A web page or a PDF file, in a frame of its own. */
 
+import { isHosted } from '../../../infrastructure/web/web-bridge.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { useApp, useCapabilities } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
@@ -44,12 +45,18 @@ export function FramedFile({ path, kind, version, hidden }: FramedFileProps) {
   return kind === 'html' ? (
     <iframe
       {...frame}
-      // What was fetched from another computer would have our own host here.
-      sandbox={`allow-scripts allow-forms${controlled ? '' : ' allow-same-origin'}`}
+      sandbox={sandboxOf(address.value, controlled !== undefined)}
       allow="focus-without-user-activation 'none'"
       referrerPolicy="no-referrer"
     />
   ) : (
     <iframe {...frame} referrerPolicy="no-referrer" />
   );
+}
+
+function sandboxOf(address: string | null, controlled: boolean): string {
+  // What was fetched from another computer would have our own host here.
+  if (controlled) return 'allow-scripts allow-forms';
+  // The address opens the host's other files as well: no script of the page may read it.
+  return address !== null && isHosted(address) ? '' : 'allow-scripts allow-forms allow-same-origin';
 }
