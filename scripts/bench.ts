@@ -15,6 +15,7 @@ import { connectorCall } from './benchmarks/connector-call.ts';
 import { firstPreview, keptPreview } from './benchmarks/document-previews.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { findMentionedFile } from './benchmarks/file-search.ts';
+import { folderCopy } from './benchmarks/folder-copy.ts';
 import { guestKey } from './benchmarks/guest-key.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
 import { openDiff } from './benchmarks/long-diff.ts';
@@ -30,6 +31,7 @@ import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { runNow } from './benchmarks/schedules.ts';
 import { screenshot } from './benchmarks/screenshot.ts';
+import { serverTerminalFlood, serverTerminalKey } from './benchmarks/server-terminal.ts';
 import { serverGigabyte } from './benchmarks/server-transport.ts';
 import { projectUpload } from './benchmarks/server-upload.ts';
 import { openArchive, openSettings } from './benchmarks/settings.ts';
@@ -67,6 +69,9 @@ const benchmarks: readonly Benchmark[] = [
   readElsewhere,
   followedAnswer,
   projectUpload,
+  folderCopy,
+  serverTerminalFlood,
+  serverTerminalKey,
   connectorCall,
   readPage,
   firstPreview,
