@@ -123,10 +123,9 @@ export function wrapChild(child: ChildProcess): ChildHandle {
       await endTree(child, signal);
     });
   const endWhatIsLeft = async () => {
-    if (leadsGroup(pid)) {
-      await pause(KILL_GRACE_MS, undefined, { ref: false });
-      await kill();
-    }
+    const limit = Date.now() + KILL_GRACE_MS;
+    while (leadsGroup(pid) && Date.now() < limit) await pause(50, undefined, { ref: false });
+    await kill();
     // From now on the system may give the number to somebody else.
     isOver = true;
   };

@@ -56,12 +56,14 @@ export interface BwrapLaunch {
   readonly envFile: string | null;
   /** In which a server publishes its socket. */
   readonly serveDir: string | null;
-  /** False for a terminal, which has its user's keys. */
-  readonly newSession: boolean;
   readonly landlock: boolean;
 }
 
-/** Ends with the program: its own arguments follow. Later mounts lie over earlier ones. */
+/**
+ * Ends with the program: its own arguments follow. Later mounts lie over earlier ones.
+ * Whoever starts this makes it a session of its own. Bubblewrap must not make another for the guest:
+ * until that is bound to its parent's life, only the process group tells that the two belong together.
+ */
 export function bwrapArgs(launch: BwrapLaunch): readonly string[] {
   const { binary, workDir, homeDir, stateDir, cwd, system, toolDirs, mounts } = launch;
   const { bridgeDir, envFile, serveDir } = launch;
@@ -78,7 +80,6 @@ export function bwrapArgs(launch: BwrapLaunch): readonly string[] {
     readOnly.push({ path, file });
   };
 
-  if (launch.newSession) args.push('--new-session');
   // The launcher has opened the filter as the file of this number.
   args.push('--cap-drop', 'ALL', '--seccomp', '3');
   args.push('--proc', '/proc', '--dev', '/dev', '--tmpfs', '/tmp', '--tmpfs', '/run');

@@ -5,6 +5,7 @@ import {
   mkdirSync,
   openSync,
   readdirSync,
+  readFileSync,
   renameSync,
   symlinkSync,
   writeFileSync,
@@ -132,6 +133,18 @@ test('nothing runs or lies about after a stop, and a new start works', async () 
   expect(readdirSync(join(runtimeDir, 'tarn-verdal', folder))).toEqual([]);
   await start();
   expect(await run(['/bin/echo', 'again'])).toBe('again\n');
+});
+
+test('a guest that is only being made when its program is killed goes with it', async () => {
+  const { driver, dataDir } = await started();
+  const child = await driver.spawn({ command: ['/bin/sleep', '60'] });
+  const children = `/proc/${child.pid}/task/${child.pid}/children`;
+  // Without a pause: it takes but a few milliseconds to make one.
+  let guest = '';
+  while (guest === '') guest = readFileSync(children, 'utf8').trim();
+  while (!readFileSync(`/proc/${guest}/mountinfo`, 'utf8').includes('newroot'));
+  process.kill(child.pid ?? 0, 'SIGKILL');
+  await expect.poll(() => spawnSync('pgrep', ['-f', dataDir]).stdout.toString()).toBe('');
 });
 
 test.each([

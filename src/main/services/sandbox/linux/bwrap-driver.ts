@@ -69,11 +69,6 @@ export interface BwrapDriverOptions {
   readonly platform?: NodeJS.Platform;
 }
 
-interface LaunchExtras {
-  readonly serveDir?: string;
-  readonly terminal?: boolean;
-}
-
 interface Launch {
   readonly command: readonly string[];
   /** Of the launcher; the program's own come in a file. */
@@ -185,7 +180,7 @@ export class BwrapDriver implements SandboxDriver {
       // Inside, the server listens at the number of our own port: what it tells holds here, too.
       const command = bindCommandToLoopback(rewritePortArg(spec.command, server.port));
       const env = { ...spec.env, [SERVE_PORT_ENV]: String(server.port) };
-      return this.#run({ ...spec, command, env }, { serveDir: server.dir }, server.close);
+      return this.#run({ ...spec, command, env }, server.dir, server.close);
     });
   }
 
@@ -213,7 +208,7 @@ export class BwrapDriver implements SandboxDriver {
           env: { ...env, [SERVE_PORT_ENV]: String(port), [NO_PORTS_ENV]: '1' },
           stdin: 'ignore',
         },
-        { serveDir: server.dir },
+        server.dir,
         close,
       );
       offer = await this.#offer(port, server.port);
@@ -227,10 +222,11 @@ export class BwrapDriver implements SandboxDriver {
   }
 
   async terminal(cwd?: string): Promise<TerminalLaunch> {
-    const { command, env, dispose } = await this.#launchOf(
-      { command: ['/bin/bash', '-l'], cwd, env: { COLORTERM: 'truecolor' } },
-      { terminal: true },
-    );
+    const { command, env, dispose } = await this.#launchOf({
+      command: ['/bin/bash', '-l'],
+      cwd,
+      env: { COLORTERM: 'truecolor' },
+    });
     const [file = '', ...args] = command;
     return { file, args, env, dispose: () => void dispose() };
   }
@@ -273,12 +269,12 @@ export class BwrapDriver implements SandboxDriver {
   /** `release` runs once the program has ended, or has not started. */
   async #run(
     spec: ProcessSpec,
-    extras: LaunchExtras = {},
+    serveDir: string | null = null,
     release: Release = async () => {},
   ): Promise<ChildHandle> {
     let dispose = release;
     try {
-      const launch = await this.#launchOf(spec, extras);
+      const launch = await this.#launchOf(spec, serveDir);
       dispose = async () => {
         await launch.dispose();
         await release();
@@ -298,7 +294,7 @@ export class BwrapDriver implements SandboxDriver {
 
   async #launchOf(
     { command, cwd = GUEST_WORK_DIR, env }: ProcessSpec,
-    { serveDir, terminal = false }: LaunchExtras = {},
+    serveDir: string | null = null,
   ): Promise<Launch> {
     const [binary, ...args] = command;
     if (!binary) throw new Error('empty command');
@@ -323,12 +319,11 @@ export class BwrapDriver implements SandboxDriver {
         mounts,
         bridgeDir: bridges?.dir ?? null,
         envFile: envFile.path,
-        serveDir: serveDir ?? null,
-        newSession: !terminal,
+        serveDir,
         landlock,
       });
       return {
-        command: ['bash', '-c', SECCOMP_LAUNCHER, 'tarn-bwrap', ...bwrap, ...args],
+        command: ['bash', '--norc', '-c', SECCOMP_LAUNCHER, 'tarn-bwrap', ...bwrap, ...args],
         env: { PATH: GUEST_PATH, [SECCOMP_FILTER_ENV]: filter },
         dispose: envFile.dispose,
       };

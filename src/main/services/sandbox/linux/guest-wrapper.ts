@@ -90,8 +90,10 @@ exec "$@"
 `;
 
 /**
- * Run by bash. Bubblewrap takes the filter from a file that is already open, and hands on whatever
- * else is: a program that was careless when it started the application must not open a way out.
+ * Run by bash, with `--norc`: it takes a socket on its input for a remote login, and would run the
+ * user's own start file. Bubblewrap takes the filter from a file that is already open, and hands on
+ * whatever else is: a program that was careless when it started the application must not open a way
+ * out.
  */
 export const SECCOMP_LAUNCHER = `
 exec 3<"$${SECCOMP_FILTER_ENV}" || exit

@@ -98,7 +98,7 @@ export class SandboxLayers {
   async #probeSeccomp(): Promise<string | null> {
     let refusal = '';
     for (let attempt = 0; attempt < SECCOMP_ATTEMPTS; attempt += 1) {
-      const command = ['bash', '-c', SECCOMP_LAUNCHER, 'tarn-bwrap', ...NAMESPACES];
+      const command = ['bash', '--norc', '-c', SECCOMP_LAUNCHER, 'tarn-bwrap', ...NAMESPACES];
       const result = await this.#probe([...command, '--seccomp', '3', '--', '/bin/true'], {
         [SECCOMP_FILTER_ENV]: await this.#options.writeFilter(),
       });
