@@ -13,6 +13,7 @@ import { ProjectHomes } from '../services/servers/projects/project-homes.ts';
 import { createAccount, createAccountData } from './account/create-account.ts';
 import { createCompanions } from './agent/companions.ts';
 import { LocalAgent } from './agent/local-agent.ts';
+import { callsTools } from './calls/calls-tools.ts';
 import { createCalls } from './calls/create-calls.ts';
 import { createChats } from './chats/create-chats.ts';
 import { createConnectors } from './connectors/create-connectors.ts';
@@ -109,6 +110,7 @@ export function createServices(profile: Profile) {
     memory,
     skills,
     documents,
+    hasTranscribedCalls: () => calls.hasTranscribedCalls(),
     onTeardown: companions.end,
   });
   lifetime.add({ name: 'agent', close: () => agent.close() });
@@ -120,6 +122,7 @@ export function createServices(profile: Profile) {
   lifetime.add({ name: 'calls', close: () => callImports.close() });
   lifetime.add({ name: 'transcription', close: () => transcription.close() });
   signOut.add(() => transcription.running?.signedOut());
+  hostServices.addTools(callsTools({ ...base, ...calls, agent }));
 
   const updates = createUpdateService(base);
   lifetime.add({ name: 'updates', close: () => updates.dispose() });

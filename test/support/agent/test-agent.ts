@@ -121,6 +121,7 @@ export async function startTestAgent(options: TestAgentOptions): Promise<TestAge
     memory: new MemoryService(profile),
     skills: new SkillsService(profile, { homes: () => ({ home: profile, env: {} }) }),
     documents: await createDocuments({ platform, machineData: profile }).load(),
+    hasTranscribedCalls: async () => false,
     ...folders,
   };
   const { documents, ...given } = agentOptions(services);

@@ -41,6 +41,7 @@ export interface AgentServices {
   readonly memory: MemoryService;
   readonly skills: SkillsService;
   readonly documents: DocumentsKit;
+  readonly hasTranscribedCalls: () => Promise<boolean>;
   /** The environment is going, and all that ran in it beside the agents. */
   readonly onTeardown: () => void;
 }
@@ -93,6 +94,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     memory: services.memory,
     skills: services.skills,
     documents: services.documents,
+    calls: services.hasTranscribedCalls,
     schedules: true,
     connectorGrants: services.connectors.grants,
     onTeardown: services.onTeardown,

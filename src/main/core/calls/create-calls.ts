@@ -14,6 +14,8 @@ export interface Calls {
   readonly transcription: OnDemand<TranscriptionService>;
   readonly callImports: OnDemand<CallImports>;
   readonly callLibrary: OnDemand<CallLibrary>;
+  /** Whether agents have a call to answer from. */
+  hasTranscribedCalls(): Promise<boolean>;
   /** Goes on with the calls of earlier runs. Whoever never had any pays nothing for them. */
   resumeCalls(): void;
 }
@@ -56,6 +58,16 @@ export function createCalls(services: TranscriptionServices & Pick<Profile, 'use
     transcription,
     callImports,
     callLibrary,
+    async hasTranscribedCalls() {
+      if (!existsSync(dir)) return false;
+      try {
+        const calls = (await transcription.load()).records();
+        return calls.some(({ status, archived }) => status === 'ready' && !archived);
+      } catch (error) {
+        log(`transcription: ${messageOf(error)}`);
+        return false;
+      }
+    },
     resumeCalls() {
       if (!existsSync(dir)) return;
       for (const service of [transcription, callImports]) {

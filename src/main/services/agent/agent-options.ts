@@ -49,7 +49,7 @@ export interface AgentOptions {
   readonly skills?: AgentSkills;
   readonly connectorGrants?: ConnectorGrants;
   /** Whether there is a recorded call to ask about. */
-  readonly calls?: () => boolean;
+  readonly calls?: () => Promise<boolean>;
   /** The agents can plan tasks. */
   readonly schedules?: boolean;
 

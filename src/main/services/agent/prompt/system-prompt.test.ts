@@ -31,7 +31,7 @@ test.each<[string, string | undefined, readonly string[]]>([
   const { promptFor } = agentWith({
     agents: () => [READER],
     documents: kit({ kind: 'absent' }),
-    calls: () => true,
+    calls: async () => true,
     schedules: true,
   });
   const text = await promptFor(agent === undefined ? {} : { agent });

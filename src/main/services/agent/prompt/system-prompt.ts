@@ -47,7 +47,7 @@ export async function systemPrompt(
     tools.computerUse && !isPlanMode(settings) && COMPUTER_USE_NOTE,
     tools.servers && mayAct && serversNote(settings, env?.driver.capabilities.id ?? null),
     tools.terminal && mayAct && TERMINAL_NOTE,
-    options.calls?.() && mayAct && callsNote(now),
+    mayAct && (await options.calls?.()) && callsNote(now),
     options.schedules && mayAct && schedulesNote(now),
     foldersSection(context, settings),
   ];

@@ -5,6 +5,7 @@
 import type { CallRecord } from '../../../../domain/calls/call-record.ts';
 import type { CallSearchEntry, CallSearchMatch } from '../../../../domain/calls/call-search.ts';
 import { foldText } from '../../../../domain/search/text-query.ts';
+import { type CallFilter, isWanted } from './call-filter.ts';
 import { placesOf, type SearchPlace } from './call-places.ts';
 import { searchSnippet, searchTerms } from './search-words.ts';
 
@@ -17,17 +18,10 @@ const WORD_CHARACTER = /[\p{L}\p{N}]/u;
 /** Gives the name under which a speaker of the call is shown. */
 export type LabelOf = (call: CallRecord) => (speaker: string) => string;
 
-export interface CallSearchOptions {
-  readonly archived?: boolean | undefined;
+export interface CallSearchOptions extends CallFilter {
   readonly limit?: number | undefined;
   readonly hitsPerCall?: number | undefined;
   readonly snippetChars?: number | undefined;
-  /** Calls that began at this time or later. */
-  readonly from?: number | undefined;
-  /** Calls that began before this time. */
-  readonly to?: number | undefined;
-  /** How the app's id or name begins. */
-  readonly app?: string | undefined;
   /** Only phrases of speakers with this in their names. */
   readonly speaker?: string | undefined;
 }
@@ -143,15 +137,6 @@ function read(call: CallRecord): IndexedCall {
     return folded;
   });
   return { call, places, starts, text: texts.join('\n') };
-}
-
-function isWanted(call: CallRecord, { archived, from, to, app }: CallSearchOptions): boolean {
-  const { status, startedAt, appId, appName } = call;
-  if (status === 'recording' || (call.archived && !archived)) return false;
-  if (from !== undefined && startedAt < from) return false;
-  if (to !== undefined && startedAt >= to) return false;
-  const wanted = foldText(app?.trim() ?? '');
-  return [appId, appName].some(name => foldText(name ?? '').startsWith(wanted));
 }
 
 /** Null unless the call has every word, be it in different places. */

@@ -1,4 +1,4 @@
-import { localDay } from './local-time.ts';
+import { localDay } from '../../../../../shared/local-time.ts';
 
 /** How to answer from the calls that were recorded on this computer. */
 export function callsNote(now: number): string {
