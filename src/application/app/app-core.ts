@@ -11,7 +11,7 @@ import { BrowserTabMemory } from '../browser/browser-tab-memory.ts';
 import { DraftAnnotations } from '../browser/draft-annotations.ts';
 import { NO_WEB_TABS } from '../browser/no-web-tabs.ts';
 import { CallsController } from '../calls/calls-controller.ts';
-import type { MediaDecoder } from '../calls/media-decoder.ts';
+import type { MediaDecoder } from '../calls/media/media-decoder.ts';
 import { TranscriptionController } from '../calls/transcription-controller.ts';
 import { ChatHistory } from '../chats/chat-history.ts';
 import { ChatsController } from '../chats/chats-controller.ts';

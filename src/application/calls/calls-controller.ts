@@ -1,12 +1,13 @@
 /** The recorded calls as a library: searched, imported, exported and asked about. */
+import type { CallExportFormat } from '../../domain/calls/call-exports.ts';
+import { withoutFolder } from '../../domain/calls/call-imports.ts';
 import type { CallSummary } from '../../domain/calls/call-summary.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { draftKeyOf } from '../chats/draft-store.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
 import { CallFailures } from './call-failures.ts';
-import type { ImportFile } from './import-file.ts';
 import { ImportQueue } from './import-queue.ts';
-import type { MediaDecoder } from './media-decoder.ts';
+import type { MediaDecoder } from './media/media-decoder.ts';
 
 export interface CallsDeps
   extends Pick<ControllerDeps, 'store' | 'ports' | 'toasts' | 'drafts' | 'newChat'> {
@@ -20,7 +21,10 @@ export class CallsController {
   readonly #core: CallsDeps;
   readonly #failures: CallFailures;
   readonly #imports: ImportQueue | null;
+  /** Only the answer of the newest search counts. */
+  #searching = 0;
   #focusSeq = 0;
+  #disposed = false;
 
   constructor(core: CallsDeps) {
     const { capabilities, mediaDecoder } = core;
@@ -34,6 +38,25 @@ export class CallsController {
 
   get canImport(): boolean {
     return this.#imports !== null;
+  }
+
+  /** A query without words takes away what was found. */
+  async search(query: string, archived = false): Promise<void> {
+    const { store, ports } = this.#core;
+    this.#searching += 1;
+    const own = this.#searching;
+    if (query.trim() === '') {
+      store.patch({ callSearch: null });
+      return;
+    }
+    store.patch(({ callSearch }) => ({
+      callSearch: { query, status: 'searching', results: callSearch?.results ?? [] },
+    }));
+    const found = await ports.transcription.search(query, { archived }).catch(() => null);
+    if (this.#disposed || own !== this.#searching) return;
+    store.patch({
+      callSearch: { query, status: found ? 'done' : 'failed', results: found ?? [] },
+    });
   }
 
   /** Opens a call, at a phrase if one was found. */
@@ -53,12 +76,24 @@ export class CallsController {
   }
 
   /** One after another. Gives the calls that were made. */
-  async importFiles(files: readonly ImportFile[]): Promise<readonly CallSummary[]> {
+  async importFiles(files: readonly File[]): Promise<readonly CallSummary[]> {
     return this.#imports?.importFiles(files) ?? [];
   }
 
   cancelImport(): void {
     this.#imports?.cancel();
+  }
+
+  /** Answers whether a file was saved: the user may cancel the dialog. */
+  async exportCall(id: string, format: CallExportFormat): Promise<boolean> {
+    const { ports, toasts } = this.#core;
+    const exporting = ports.transcription.exportCall(id, format, timeZone());
+    const saved = await this.#failures.guarded(exporting, null);
+    if (saved === null) return false;
+    if (!this.#disposed) {
+      toasts.toastKey('transcription.export.saved', 'info', { name: withoutFolder(saved) });
+    }
+    return true;
   }
 
   /** Begins a task with these words, unless the user has begun one. */
@@ -69,6 +104,12 @@ export class CallsController {
   }
 
   dispose(): void {
+    this.#disposed = true;
     this.#imports?.cancel();
   }
+}
+
+/** Null where the system has none. */
+function timeZone(): string | null {
+  return new Intl.DateTimeFormat().resolvedOptions().timeZone || null;
 }

@@ -7,8 +7,7 @@ import { VerdalError } from '../../domain/ports/port-errors.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { CallFailures } from './call-failures.ts';
 import type { CallImportProgress } from './calls-state.ts';
-import type { ImportFile } from './import-file.ts';
-import type { DecodedMedia, MediaDecoder } from './media-decoder.ts';
+import type { DecodedMedia, MediaDecoder } from './media/media-decoder.ts';
 
 const SAMPLE_BYTES = 2;
 const CHUNK_SECONDS = 30;
@@ -32,7 +31,7 @@ export class ImportQueue {
   }
 
   /** A file that can't become a call doesn't keep the others from it. */
-  async importFiles(files: readonly ImportFile[]): Promise<readonly CallSummary[]> {
+  async importFiles(files: readonly File[]): Promise<readonly CallSummary[]> {
     const { store, toasts, failures } = this.#core;
     if (this.#running) {
       toasts.toastKey('transcription.error.import-busy', 'error');
@@ -72,7 +71,7 @@ export class ImportQueue {
   }
 
   async #importOne(
-    file: ImportFile,
+    file: File,
     signal: AbortSignal,
     show: ShowProgress,
   ): Promise<CallSummary | null> {

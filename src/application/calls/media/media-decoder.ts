@@ -1,5 +1,3 @@
-import type { ImportFile } from './import-file.ts';
-
 /** The sound of a file as transcription takes it: 16-bit mono of 16,000 samples a second. */
 export interface DecodedMedia {
   readonly durationSec: number;
@@ -12,5 +10,5 @@ export interface MediaDecoder {
    * Fails with "import-decode" where the sound can't be read; `chunks` can do so too. No chunk is
    * longer than `chunkBytes`.
    */
-  decode(file: ImportFile, chunkBytes: number, signal: AbortSignal): Promise<DecodedMedia>;
+  decode(file: File, chunkBytes: number, signal: AbortSignal): Promise<DecodedMedia>;
 }

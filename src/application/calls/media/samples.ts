@@ -1,0 +1,32 @@
+/** Sound as numbers: 16-bit samples in files and on their way, floats from -1 to 1 in between. */
+
+const FULL = 0x8000;
+
+/** Of two channels the middle. The bytes are whole frames, the lower byte of a sample first. */
+export function pcm16ToMonoFloat(pcm: Uint8Array, channels: number): Float32Array {
+  const samples = samplesOf(pcm);
+  const mono = new Float32Array(samples.length / channels);
+  if (channels === 1) {
+    for (let at = 0; at < mono.length; at += 1) mono[at] = (samples[at] ?? 0) / FULL;
+  } else {
+    for (let at = 0; at < mono.length; at += 1) {
+      mono[at] = ((samples[2 * at] ?? 0) + (samples[2 * at + 1] ?? 0)) / (2 * FULL);
+    }
+  }
+  return mono;
+}
+
+/** Louder than can be said is cut. */
+export function pcm16FromFloat(samples: Float32Array): Int16Array {
+  return Int16Array.from(samples, sample => {
+    const cut = Math.max(-1, Math.min(1, sample));
+    return Math.round(cut * (cut < 0 ? FULL : FULL - 1));
+  });
+}
+
+/** Every computer that shows our pages has the lower byte first. */
+function samplesOf(pcm: Uint8Array): Int16Array {
+  const isAligned = pcm.byteOffset % Int16Array.BYTES_PER_ELEMENT === 0;
+  const { buffer, byteOffset, byteLength } = isAligned ? pcm : pcm.slice();
+  return new Int16Array(buffer, byteOffset, byteLength / Int16Array.BYTES_PER_ELEMENT);
+}
