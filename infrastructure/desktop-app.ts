@@ -2,6 +2,7 @@
 
 import { AppCore } from '../src/application/app/app-core.ts';
 import { initialAppState } from '../src/application/app/app-state.ts';
+import { mediaDecoder } from '../src/application/calls/media/create-media-decoder.ts';
 import { peerSourceClients } from '../src/application/computers/peer-sources.ts';
 import { createPorts } from '../src/application/ports/create-ports.ts';
 import { languageOfLocale } from '../src/shared/area-texts.ts';
@@ -17,6 +18,7 @@ export async function startDesktopApp(tarn: HostBridge): Promise<AppCore> {
     version: () => tarn.version,
     window: tarn.window,
     webTabs: tarn.webTabs,
+    mediaDecoder: mediaDecoder(),
     initialState: initialAppState(
       capabilities.executionPlatform,
       languageOfLocale(navigator.language),

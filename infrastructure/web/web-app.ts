@@ -1,6 +1,7 @@
 /** Starts the application in a browser's tab, as the client of the host that serves the page. */
 import { AppCore } from '../../src/application/app/app-core.ts';
 import { initialAppState } from '../../src/application/app/app-state.ts';
+import { mediaDecoder } from '../../src/application/calls/media/create-media-decoder.ts';
 import { peerSourceClients } from '../../src/application/computers/peer-sources.ts';
 import { createPorts } from '../../src/application/ports/create-ports.ts';
 import { languageOfLocale } from '../../src/shared/area-texts.ts';
@@ -63,6 +64,7 @@ export async function startWebApp(config: WebConfig): Promise<WebApp> {
   const app = new AppCore(ports, bridge.shell, {
     capabilities,
     version: () => bridge.version,
+    mediaDecoder: mediaDecoder(),
     initialState: snapshot ? applyBootSnapshot(first, snapshot) : first,
     webSession: {
       signIn: () => departure.leave(new URL(config.signIn, pageUrl).href),

@@ -5,28 +5,25 @@ const input = document.body.appendChild(document.createElement('input'));
 input.type = 'file';
 
 Object.assign(window, {
+  /** Gives the sound's length as it was announced, and as it came, with how often its tone turned. */
   async decode(chunkBytes: number) {
     const [file] = input.files ?? [];
     if (!file) throw new Error('no file was chosen');
-    const decoder = mediaDecoder();
-    const media = await decoder.decode(file, chunkBytes, new AbortController().signal);
-    const chunks: Uint8Array[] = [];
-    for await (const chunk of media.chunks) chunks.push(chunk);
-    const pcm = new Uint8Array(await new Blob(chunks as BlobPart[]).arrayBuffer());
-    return { durationSec: media.durationSec, sizes: chunks.map(({ length }) => length), pcm: [...new Int16Array(pcm.buffer)] };
-  },
-  async skim(chunkBytes: number) {
-    const [file] = input.files ?? [];
-    if (!file) throw new Error('no file was chosen');
-    const begin = performance.now();
-    const media = await mediaDecoder().decode(file, chunkBytes, new AbortController().signal);
-    const first = performance.now();
-    let bytes = 0;
-    let heap = 0;
-    for await (const chunk of media.chunks) {
-      bytes += chunk.length;
-      heap = Math.max(heap, (performance as any).memory.usedJSHeapSize);
+    const { signal } = new AbortController();
+    const { durationSec, chunks } = await mediaDecoder().decode(file, chunkBytes, signal);
+    const sizes: number[] = [];
+    let turns = 0;
+    let last = 0;
+    for await (const chunk of chunks) {
+      sizes.push(chunk.length);
+      for (const sample of new Int16Array(chunk.buffer)) {
+        // What a codec adds before the sound is quiet.
+        if (Math.abs(sample) < 1000) continue;
+        if (sample < 0 !== last < 0) turns += 1;
+        last = sample;
+      }
     }
-    return { durationSec: media.durationSec, seconds: bytes / 32000, open: first - begin, total: performance.now() - begin, heap: heap / 1e6 };
+    const seconds = sizes.reduce((sum, size) => sum + size, 0) / 32_000;
+    return { durationSec, seconds, sizes, turns };
   },
 });

@@ -14,7 +14,10 @@ export async function decodeWavFile(
   chunkBytes: number,
   signal: AbortSignal,
 ): Promise<DecodedMedia | null> {
-  const layout = readWavLayout(new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer()), file.size);
+  const layout = readWavLayout(
+    new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer()),
+    file.size,
+  );
   if (!layout) return null;
   const frames = layout.length / (layout.channels * SAMPLE_BYTES);
   return {
@@ -29,7 +32,10 @@ async function* wavBlocks(
   signal: AbortSignal,
 ): AsyncGenerator<SoundBlock> {
   const frameBytes = channels * SAMPLE_BYTES;
-  const reader = file.slice(offset, offset + length).stream().getReader();
+  const reader = file
+    .slice(offset, offset + length)
+    .stream()
+    .getReader();
   try {
     /** Of a frame of which the rest comes with the next piece. */
     let begun = new Uint8Array();

@@ -18,10 +18,12 @@ export function pcm16ToMonoFloat(pcm: Uint8Array, channels: number): Float32Arra
 
 /** Louder than can be said is cut. */
 export function pcm16FromFloat(samples: Float32Array): Int16Array {
-  return Int16Array.from(samples, sample => {
-    const cut = Math.max(-1, Math.min(1, sample));
-    return Math.round(cut * (cut < 0 ? FULL : FULL - 1));
-  });
+  const pcm = new Int16Array(samples.length);
+  for (let at = 0; at < pcm.length; at += 1) {
+    const sample = Math.max(-1, Math.min(1, samples[at] ?? 0));
+    pcm[at] = Math.floor(sample * (sample < 0 ? FULL : FULL - 1) + 0.5);
+  }
+  return pcm;
 }
 
 /** Every computer that shows our pages has the lower byte first. */
