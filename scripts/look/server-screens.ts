@@ -2,9 +2,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { TextKey } from '../../src/application/texts/translator.ts';
+import { DIRECT_PROJECTS_DIRECTORY } from '../../src/domain/servers/server-tasks.ts';
 import { startStandInServer } from '../../stand-ins/server/start.ts';
 import { opensSettings } from './settings-screens.ts';
 import type { Road, Screen, Stage } from './stage.ts';
+
+const SERVER_NAME = 'Office';
 
 export const SERVER_SCREENS: readonly Screen[] = [
   { name: 'servers-none', open: opensSettings('servers') },
@@ -13,6 +16,9 @@ export const SERVER_SCREENS: readonly Screen[] = [
   { name: 'server-enrolment', open: adds('remote.add.install'), scrolls: '.settings-body' },
   { name: 'server-cloud', open: adds('remote.cloud.title') },
   { name: 'task-place', open: choosePlace },
+  { name: 'server-skills', open: showSkills, scrolls: '.settings-body' },
+  { name: 'server-connectors', open: showConnectors, scrolls: '.settings-body' },
+  { name: 'server-memory', open: showMemory, scrolls: '.settings-body' },
   { name: 'server-result', open: showResult, scrolls: '.settings-body' },
   { name: 'server-storage', open: showStorage, scrolls: '.settings-body' },
 ];
@@ -44,6 +50,51 @@ async function choosePlace({ app, t, profile }: Stage): Promise<void> {
   await app.click({ css: '[role=radio]:not([aria-checked=true])' });
   await app.gone({ css: '[role=radiogroup]' });
   await openPlaces();
+}
+
+/** One that the server can use, one that it can't, and one that it hasn't got. */
+async function showSkills(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  const server = await addDirect(stage);
+  for (const name of ['weekly-report', 'price-list', 'window-tour']) {
+    const body = name === 'window-tour' ? 'Ask osascript.' : 'Take the tables and sum them up.';
+    await app.call('skills.save', null, { name, description: t('skills.bodyPlaceholder'), body });
+  }
+  await app.call('remote.publishSkills', ...server, ['weekly-report', 'window-tour']);
+  await opensSettings('skills')(stage);
+  await app.click(SERVER_NAME);
+  await app.see(t('remote.capabilities.updateSkill'));
+}
+
+async function showConnectors(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  const server = await addDirect(stage);
+  await app.call('remote.configureConnector', ...server, {
+    ...{ id: 'tool', name: 'Warehouse', url: '', enabled: true, shareCredentials: true },
+    command: ['node', '/opt/tools/browser.ts'],
+  });
+  await opensSettings('connectors')(stage);
+  await app.click(SERVER_NAME);
+  await app.see('Warehouse');
+  await app.click(`${t('common.add')}: GitHub`);
+}
+
+async function showMemory(stage: Stage): Promise<void> {
+  const { app, t } = stage;
+  const [id] = await addDirect(stage);
+  await app.call('memory.write', 'prices.md', t('skills.bodyPlaceholder'), `server:${id}`);
+  await opensSettings('memory')(stage);
+  await app.click(t('memory.scope'));
+  await app.click(new RegExp(`^${SERVER_NAME}`));
+  await app.click(t('memory.editFile', { name: 'prices.md' }));
+}
+
+async function addDirect(stage: Stage): Promise<readonly [id: string, directory: string]> {
+  const { app, profile } = stage;
+  const folder = join(profile.home, 'server');
+  const server = stage.use(await startStandInServer({ folder, name: SERVER_NAME }));
+  const { id } = (await app.call('remote.add', server.input)) as { readonly id: string };
+  return [id, DIRECT_PROJECTS_DIRECTORY];
 }
 
 async function fillForm(stage: Stage): Promise<void> {

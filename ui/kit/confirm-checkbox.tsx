@@ -3,7 +3,8 @@ import './confirm-checkbox.css';
 
 interface ConfirmCheckboxProps {
   readonly children: ReactNode;
-  readonly checked: boolean;
+  /** Without it the form that it stands in keeps what the user has chosen. */
+  readonly checked?: boolean;
   readonly onChange?: (checked: boolean) => void;
   readonly disabled?: boolean;
   readonly name?: string;

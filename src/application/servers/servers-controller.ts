@@ -19,14 +19,28 @@ import type {
   RecoveryEntry,
   ResultReview,
 } from '../../domain/servers/result-reviews.ts';
+import type { RemoteConnectorInput } from '../../domain/servers/server-connector-input.ts';
+import { type RemoteConnector, serverConnectorId } from '../../domain/servers/server-connectors.ts';
 import type { RemoteCapabilities, RemoteServerInfo } from '../../domain/servers/server-features.ts';
+import type { RemoteSkill } from '../../domain/servers/server-skills.ts';
 import type { TransferGrant } from '../../domain/servers/transfer-grants.ts';
-import type { ApprovalMode } from '../../domain/tasks/task-settings.ts';
+import type { ApprovalMode, ExecutionTarget } from '../../domain/tasks/task-settings.ts';
 import type { Listener } from '../../shared/emitter.ts';
 import type { AppStore } from '../app/app-store.ts';
 import type { OptimisticRunner } from '../app/optimistic-runner.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
 import { EnrollmentDiscovery } from './enrollment-discovery.ts';
+
+/** One without an id is added. */
+export type ConnectorSetup = Omit<RemoteConnectorInput, 'id'> &
+  Partial<Pick<RemoteConnectorInput, 'id'>>;
+
+/** What a task may use on a server. */
+export interface ServerTools {
+  readonly capabilities: RemoteCapabilities;
+  readonly connectors: readonly RemoteConnector[];
+  readonly skills: readonly RemoteSkill[];
+}
 
 type Connections = readonly RemoteConnectionInfo[];
 
@@ -109,6 +123,72 @@ export class ServersController {
 
   serverInfo(id: string): Promise<RemoteServerInfo | null> {
     return this.#port.serverInfo(id);
+  }
+
+  /** Where its tasks work that have no project. */
+  defaultTarget(id: string): Promise<ExecutionTarget> {
+    return this.#port.defaultTarget(id);
+  }
+
+  async tools(id: string, directory: string): Promise<ServerTools> {
+    const [capabilities, connectors, skills] = await Promise.all([
+      this.#port.capabilities(id, directory),
+      this.#port.serverConnectors(id, directory),
+      this.#port.serverSkills(id, directory),
+    ]);
+    return { capabilities, connectors, skills };
+  }
+
+  serverConnectors(id: string, directory: string): Promise<readonly RemoteConnector[]> {
+    return this.#port.serverConnectors(id, directory);
+  }
+
+  configureConnector(
+    id: string,
+    directory: string,
+    connector: ConnectorSetup,
+  ): Promise<RemoteConnector> {
+    const { catalogId } = connector;
+    const newId = serverConnectorId(catalogId ?? crypto.randomUUID().replaceAll('-', ''));
+    return this.#port.configureConnector(id, directory, { id: newId, ...connector });
+  }
+
+  /** The server then runs what this computer ran. */
+  publishConnector(id: string, directory: string, connectorId: string): Promise<RemoteConnector> {
+    return this.#port.publishConnector(id, directory, connectorId);
+  }
+
+  removeConnector(id: string, directory: string, connectorId: string): Promise<void> {
+    return this.#port.removeConnector(id, directory, connectorId);
+  }
+
+  removeCatalogConnector(id: string, directory: string, catalogId: string): Promise<void> {
+    return this.removeConnector(id, directory, serverConnectorId(catalogId));
+  }
+
+  serverSkills(id: string, directory: string): Promise<readonly RemoteSkill[]> {
+    return this.#port.serverSkills(id, directory);
+  }
+
+  publishSkills(
+    id: string,
+    directory: string,
+    names: readonly string[],
+  ): Promise<readonly RemoteSkill[]> {
+    return this.#port.publishSkills(id, directory, names);
+  }
+
+  setServerSkillEnabled(
+    id: string,
+    directory: string,
+    name: string,
+    enabled: boolean,
+  ): Promise<void> {
+    return this.#port.setServerSkillEnabled(id, directory, name, enabled);
+  }
+
+  removeServerSkill(id: string, directory: string, name: string): Promise<void> {
+    return this.#port.removeServerSkill(id, directory, name);
   }
 
   models(id: string, directory: string): Promise<readonly RemoteModelEntry[]> {

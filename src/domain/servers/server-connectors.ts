@@ -22,7 +22,7 @@ export type RemoteConnector = z.infer<typeof remoteConnectorSchema>;
 
 export const remoteConnectorsSchema = z.array(remoteConnectorSchema).max(LIST_MAX).readonly();
 
-/** By which the window names a service of the catalogue on a server. */
-export function serverConnectorId(catalogId: string): string {
-  return `remote_${catalogId}`;
+/** By which the window names a connector of a server; a service of the catalogue always has the same. */
+export function serverConnectorId(name: string): string {
+  return `remote_${name}`;
 }

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react';
 import { connectorAccessKey } from '../../../src/application/connectors/connector-filters.ts';
+import type { TextKey } from '../../../src/application/texts/translator.ts';
 import type { ConnectorCatalogEntry } from '../../../src/domain/connectors/connector-catalog.ts';
 import type { ConnectorEntry } from '../../../src/domain/settings/settings-document.ts';
+import { useCapabilities } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { Badge, StatusIcon } from '../../kit/status-marks.tsx';
@@ -13,6 +15,9 @@ interface ConnectorCatalogRowProps {
   readonly entry: ConnectorCatalogEntry;
   /** The user's own, if it was added. */
   readonly connector: ConnectorEntry | undefined;
+  readonly isServer: boolean;
+  /** It can't be added there, or not now. */
+  readonly isUnavailable: boolean;
   /** Something is done with it: it is connected, switched or removed. */
   readonly busy: boolean;
   readonly keyEntry: boolean;
@@ -29,9 +34,10 @@ interface ConnectorCatalogRowProps {
 }
 
 export function ConnectorCatalogRow(props: ConnectorCatalogRowProps) {
-  const { entry, busy, keyEntry, error, limitHint } = props;
+  const { entry, isServer, busy, keyEntry, error, limitHint } = props;
   const t = useT();
-  const { name, category, description, checkedAt, auth } = entry;
+  const { name, category, description, checkedAt, auth, transport } = entry;
+  const { localPlace } = useCapabilities();
   const waitsForBrowser = isConnecting(props) && auth === 'oauth';
   const showsForm = keyEntry && !busy;
   return (
@@ -50,6 +56,7 @@ export function ConnectorCatalogRow(props: ConnectorCatalogRowProps) {
         <>
           <span>{t(`settings.connectors.category.${category}`)}</span>
           <span>{t(connectorAccessKey(entry))}</span>
+          {isServer && transport === 'local' && <span>{t(onlyLocalKey(localPlace))}</span>}
           <Button
             variant="text"
             size="sm"
@@ -69,6 +76,7 @@ export function ConnectorCatalogRow(props: ConnectorCatalogRowProps) {
             {showsForm && (
               <ConnectorKeyForm
                 entry={entry}
+                isServer={isServer}
                 disabled={limitHint !== undefined}
                 onSubmit={props.onSubmitKey}
                 onClose={props.onCloseKey}
@@ -83,8 +91,10 @@ export function ConnectorCatalogRow(props: ConnectorCatalogRowProps) {
 }
 
 function RowActions(props: ConnectorCatalogRowProps) {
-  const { connector, busy, keyEntry, limitHint, controls, onAdd, onCancelConnect } = props;
+  const { entry, connector, isUnavailable, busy, keyEntry, limitHint, controls } = props;
+  const { onAdd, onCancelConnect } = props;
   const t = useT();
+  const { localPlace } = useCapabilities();
   if (isConnecting(props)) {
     return (
       <>
@@ -105,7 +115,7 @@ function RowActions(props: ConnectorCatalogRowProps) {
             {t('settings.connectors.status.connected')}
           </Badge>
         ) : (
-          <Button size="sm" disabled={busy} onClick={onAdd}>
+          <Button size="sm" disabled={busy || isUnavailable} onClick={onAdd}>
             {t('settings.connectors.retry')}
           </Button>
         )}
@@ -114,13 +124,15 @@ function RowActions(props: ConnectorCatalogRowProps) {
     );
   }
   if (keyEntry) return null;
+  const unavailableKey =
+    entry.transport === 'local' ? onlyLocalKey(localPlace) : 'remote.capabilities.offline';
   return (
     <Button
       size="sm"
       icon="plus"
-      aria-label={`${t('common.add')}: ${props.entry.name}`}
-      disabled={busy || limitHint !== undefined}
-      title={limitHint}
+      aria-label={`${t('common.add')}: ${entry.name}`}
+      disabled={busy || isUnavailable || limitHint !== undefined}
+      title={limitHint ?? (isUnavailable ? t(unavailableKey) : undefined)}
       onClick={onAdd}
     >
       {t('common.add')}
@@ -128,10 +140,16 @@ function RowActions(props: ConnectorCatalogRowProps) {
   );
 }
 
-/** It is listed at once, on, and nothing is known of it until it is connected. */
+/** On this computer it is listed at once, on, and nothing is known of it until it is connected. */
 function isConnecting({
+  isServer,
   busy,
   connector,
-}: Pick<ConnectorCatalogRowProps, 'busy' | 'connector'>): boolean {
+}: Pick<ConnectorCatalogRowProps, 'isServer' | 'busy' | 'connector'>): boolean {
+  if (isServer) return busy;
   return busy && connector?.enabled === true && connector.status === 'unknown';
+}
+
+function onlyLocalKey(localPlace: boolean): TextKey {
+  return localPlace ? 'remote.capabilities.desktopOnly' : 'remote.capabilities.notOnServer';
 }

@@ -6,7 +6,8 @@ import { OnOffSwitch } from '../parts/on-off-switch.tsx';
 interface ConnectorControlsProps {
   readonly connector: ConnectorEntry;
   readonly busy: boolean;
-  readonly onToggle: (on: boolean) => void;
+  /** Absent where it is always on. */
+  readonly onToggle?: ((on: boolean) => void) | undefined;
   readonly onRemove: () => void;
 }
 
@@ -17,7 +18,7 @@ export function ConnectorControls(props: ConnectorControlsProps) {
   const { name, enabled } = connector;
   return (
     <>
-      <OnOffSwitch name={name} on={enabled} disabled={busy} onChange={onToggle} />
+      {onToggle && <OnOffSwitch name={name} on={enabled} disabled={busy} onChange={onToggle} />}
       <IconButton
         icon="trash"
         size="sm"

@@ -2,6 +2,11 @@ import { useState } from 'react';
 import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
 import { useT } from '../../app/use-t.ts';
 
+interface Errors {
+  readonly scope: string;
+  readonly texts?: Readonly<Record<string, string | undefined>>;
+}
+
 export interface KeyedActions {
   isPending(key: string): boolean;
   readonly anyPending: boolean;
@@ -11,17 +16,17 @@ export interface KeyedActions {
   run(key: string, action: () => Promise<void>): Promise<boolean>;
 }
 
-/** What is under way and what went wrong, for each thing of a list on its own. */
-export function useKeyedActions(): KeyedActions {
+/** What is under way and what went wrong, for each thing of a list on its own. Another scope knows no errors. */
+export function useKeyedActions(scope: string): KeyedActions {
   const t = useT();
   const [pending, setPending] = useState<readonly string[]>([]);
-  const [errors, setErrors] = useState<Readonly<Record<string, string | undefined>>>({});
+  const [errors, setErrors] = useState<Errors>({ scope });
   const setError = (key: string, text: string | undefined) =>
-    setErrors(known => ({ ...known, [key]: text }));
+    setErrors(known => ({ scope, texts: { ...textsOf(known, scope), [key]: text } }));
   return {
     isPending: key => pending.includes(key),
     anyPending: pending.length > 0,
-    errorOf: key => errors[key],
+    errorOf: key => textsOf(errors, scope)?.[key],
     setError,
     async run(key, action) {
       setPending(keys => [...keys, key]);
@@ -37,4 +42,8 @@ export function useKeyedActions(): KeyedActions {
       }
     },
   };
+}
+
+function textsOf(errors: Errors, scope: string): Errors['texts'] {
+  return errors.scope === scope ? errors.texts : undefined;
 }

@@ -3,40 +3,54 @@ import { useState } from 'react';
 import { isBelow } from '../../../src/application/files/file-tabs.ts';
 import type { MemoryScope } from '../../../src/application/knowledge/knowledge-controller.ts';
 import { deriveProjects } from '../../../src/application/projects/derive-projects.ts';
+import { serverDisplayName } from '../../../src/application/servers/server-names.ts';
+import { firstServerPlace, listPlaces } from '../../../src/application/tasks/places.ts';
 import { useApp, useCapabilities, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { RetryCallout } from '../../chats/retry-callout.tsx';
 import { Select } from '../../kit/select.tsx';
 import { useLoadedSettings } from '../dialog/loaded-settings.tsx';
+import { NoServerHint } from '../feature-place/feature-place-picker.tsx';
+import { SettingsGroup } from '../parts/settings-group.tsx';
+import { isConnectedDirectly } from '../servers/server-status.ts';
 import { MemoryFiles } from './memory-files.tsx';
 import { MemoryInstructions } from './memory-instructions.tsx';
 import './memory-section.css';
 
 export function MemorySection() {
   const t = useT();
-  const { localPlace } = useCapabilities();
-  return localPlace ? <LocalMemory /> : <p>{t('web.noServer')}</p>;
-}
-
-function LocalMemory() {
-  const t = useT();
   const { toasts } = useApp();
+  const { localPlace } = useCapabilities();
   const { folders } = useLoadedSettings();
-  const projects = useProjectScopes(folders.value ?? []);
-  const [scope, setScope] = useState<MemoryScope>(null);
+  const connections = useStore(state => state.remoteConnections);
+  const projects = useProjectScopes(localPlace ? (folders.value ?? []) : []);
+  const servers = connections.filter(isConnectedDirectly).map(server => ({
+    value: scopeOfServer(server),
+    label: serverDisplayName(t, server),
+    hint: t('memory.serverHint'),
+  }));
+  const options = [
+    ...(localPlace ? [{ value: '', label: t('memory.global') }] : []),
+    ...projects,
+    ...servers,
+  ];
+  const [chosen, setScope] = useState<MemoryScope>(null);
+  const firstServer = firstServerPlace(listPlaces(connections, { localPlace }));
+  const scope = chosen ?? (localPlace || !firstServer ? null : scopeOfServer(firstServer));
+  if (!localPlace && scope === null) return <NoServerMemory />;
   return (
     <div className="memory-section">
-      <MemoryInstructions />
+      {localPlace && <MemoryInstructions />}
       <MemoryFiles
         key={scope}
         scope={scope}
         renderScope={(busy, edited) =>
-          projects.length > 0 && (
+          options.length > 1 && (
             <Select
               label={t('memory.scope')}
               value={scope ?? ''}
               disabled={busy}
-              options={[{ value: '', label: t('memory.global') }, ...projects]}
+              options={options}
               onChange={value => {
                 if (edited) toasts.toastKey('memory.unsaved');
                 else setScope(value || null);
@@ -45,13 +59,26 @@ function LocalMemory() {
           )
         }
       />
-      {folders.error !== null && (
+      {localPlace && folders.error !== null && (
         <RetryCallout icon="refresh" retry={folders.reload}>
           {t('settings.memory.loadFailed')}
         </RetryCallout>
       )}
     </div>
   );
+}
+
+function NoServerMemory() {
+  const t = useT();
+  return (
+    <SettingsGroup title={t('memory.files')} hint={t('memory.filesHint')}>
+      <NoServerHint />
+    </SettingsGroup>
+  );
+}
+
+function scopeOfServer({ id }: { readonly id: string }): string {
+  return `server:${id}`;
 }
 
 /** The projects whose folders agents may work in. */

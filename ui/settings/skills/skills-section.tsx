@@ -1,4 +1,4 @@
-/** The skills of this computer's agents: written here, or brought over from other applications. */
+/** The skills of the agents here and on servers: written here, or brought over from other applications. */
 import { useState } from 'react';
 import {
   type EditedSkill,
@@ -8,26 +8,39 @@ import {
 } from '../../../src/application/skills/edited-skill.ts';
 import { skillImportRows } from '../../../src/application/skills/skill-import-rows.ts';
 import type { SkillInfo } from '../../../src/domain/skills/skills.ts';
-import { useApp, useCapabilities, useStore } from '../../app/app-context.tsx';
+import { useApp, useStore } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
 import { useOptimisticResource } from '../../app/use-optimistic-resource.ts';
 import { useT } from '../../app/use-t.ts';
 import { RetryCallout } from '../../chats/retry-callout.tsx';
 import { Button } from '../../kit/button.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
+import { FeaturePlacePicker, NoServerHint } from '../feature-place/feature-place-picker.tsx';
+import { useFeaturePlace } from '../feature-place/use-feature-place.ts';
 import { ImportSourceCard } from '../import/import-source-card.tsx';
 import { useDeleteConfirm } from '../parts/use-delete-confirm.tsx';
+import { ServerSkills } from './server-skills.tsx';
 import { SkillEditor } from './skill-editor.tsx';
 import { SkillRow } from './skill-row.tsx';
 import './skills-section.css';
 
 export function SkillsSection() {
-  const t = useT();
-  const { localPlace } = useCapabilities();
+  const place = useFeaturePlace();
+  const { selected, isRemote, isNone } = place;
   const owner = useStore(({ auth }) =>
     auth.kind === 'signed-in' ? JSON.stringify([auth.routerUrl, auth.user.email]) : '',
   );
-  return localPlace ? <LocalSkills key={owner} owner={owner} /> : <p>{t('web.noServer')}</p>;
+  if (isNone) return <NoServerHint />;
+  return (
+    <div className="skills-section">
+      <FeaturePlacePicker place={place} />
+      {isRemote ? (
+        <ServerSkills key={selected} place={place} />
+      ) : (
+        <LocalSkills key={owner} owner={owner} />
+      )}
+    </div>
+  );
 }
 
 function LocalSkills({ owner }: { readonly owner: string }) {
@@ -82,7 +95,7 @@ function LocalSkills({ owner }: { readonly owner: string }) {
     );
 
   return (
-    <div className="skills-section">
+    <>
       <p className="item-page-hint">{t('skills.intro')}</p>
       <div className="skills-actions">
         <Button
@@ -147,6 +160,6 @@ function LocalSkills({ owner }: { readonly owner: string }) {
         </ul>
       )}
       {deletion.dialog}
-    </div>
+    </>
   );
 }
