@@ -3,8 +3,10 @@ import { CONNECTORS_MAX, type ConnectorEntry } from '../../domain/settings/setti
 
 type Ids = readonly string[];
 
+type Connector = Pick<ConnectorEntry, 'id' | 'name' | 'url' | 'enabled' | 'status'>;
+
 export interface ConnectorChoice {
-  readonly connector: ConnectorEntry;
+  readonly connector: Connector;
   readonly isOn: boolean;
   readonly isDisabled: boolean;
   /** It can't be used before the user has done something about it. */
@@ -12,14 +14,17 @@ export interface ConnectorChoice {
 }
 
 export function connectorChoices(
-  connectors: readonly ConnectorEntry[],
+  connectors: readonly Connector[],
   chosen: Ids,
+  onServer = false,
 ): readonly ConnectorChoice[] {
   const isFull = chosen.length >= CONNECTORS_MAX;
   return connectors.map(connector => {
     const isOn = chosen.includes(connector.id);
     const needsAttention = connector.status === 'auth-required' || connector.status === 'error';
-    const isDisabled = (isFull && !isOn) || !connector.enabled || needsAttention;
+    const isUsable = connector.enabled && !needsAttention;
+    // A server refuses the whole task for it: then it must be possible to leave it out.
+    const isDisabled = (isFull && !isOn) || (!isUsable && !(onServer && isOn));
     return { connector, isOn, isDisabled, needsAttention };
   });
 }

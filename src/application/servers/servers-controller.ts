@@ -131,10 +131,10 @@ export class ServersController {
   }
 
   async tools(id: string, directory: string): Promise<ServerTools> {
-    const [capabilities, connectors, skills] = await Promise.all([
-      this.#port.capabilities(id, directory),
-      this.#port.serverConnectors(id, directory),
-      this.#port.serverSkills(id, directory),
+    const capabilities = await this.#port.capabilities(id, directory);
+    const [connectors, skills] = await Promise.all([
+      capabilities.connectors ? this.#port.serverConnectors(id, directory) : [],
+      capabilities.skills ? this.#port.serverSkills(id, directory) : [],
     ]);
     return { capabilities, connectors, skills };
   }

@@ -22,6 +22,9 @@ export const remoteServerInfoSchema = z
   .readonly();
 export type RemoteServerInfo = z.infer<typeof remoteServerInfoSchema>;
 
+/** What managed servers tell in its place. */
+export const MANAGED_VERSION = '0';
+
 /** Newer servers may tell more. */
 export const remoteCapabilitiesSchema = z
   .object({

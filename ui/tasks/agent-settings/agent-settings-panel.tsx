@@ -143,7 +143,7 @@ function TaskAgentSettings(props: TaskAgentSettingsProps) {
           onPickParallel={parallel.pick}
         />
         <TaskToolsPopover
-          tools={settings.tools}
+          settings={settings}
           onChange={changed => change({ tools: changed })}
           view={tools}
           onView={setTools}

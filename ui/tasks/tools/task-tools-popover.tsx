@@ -1,21 +1,26 @@
 /** The tools that one task may use, as a part of what sets its agent. */
 import { useEffect, useRef } from 'react';
 import { lacksPermission } from '../../../src/application/sandbox/computer-permissions.ts';
-import type { TaskTools } from '../../../src/domain/tasks/task-settings.ts';
+import type { ServerTools } from '../../../src/application/servers/servers-controller.ts';
+import type { TextKey } from '../../../src/application/texts/translator.ts';
+import { MANAGED_VERSION } from '../../../src/domain/servers/server-features.ts';
+import type { TaskSettings, TaskTools } from '../../../src/domain/tasks/task-settings.ts';
 import { useApp, useCapabilities, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { Button } from '../../kit/button.tsx';
+import { Callout } from '../../kit/callout.tsx';
 import { Dot } from '../../kit/status-marks.tsx';
 import { useSettingsSectionOpener } from '../../settings/use-settings-section-opener.ts';
 import { AgentSettingsNavButton } from '../agent-settings/agent-settings-nav-button.tsx';
 import type { ToolList } from './tool-list.ts';
 import { ToolToggleItem } from './tool-toggle-item.tsx';
 import { ToolsListPanel } from './tools-list-panel.tsx';
+import { useServerTools } from './use-server-tools.ts';
 import { type ToolListId, useToolLists } from './use-tool-lists.ts';
 import './task-tools-popover.css';
 
-/** Tools that a task has or hasn't. A new one is one more entry. */
+/** Tools that a task has or hasn't. A new one is one more entry. Servers have a browser at most. */
 const SWITCHES = [
   { id: 'browser', name: 'browser', icon: 'globe' },
   { id: 'documents', name: 'documents', icon: 'fileText' },
@@ -23,7 +28,7 @@ const SWITCHES = [
 ] as const;
 
 interface TaskToolsPopoverProps {
-  readonly tools: TaskTools;
+  readonly settings: TaskSettings;
   readonly onChange: (tools: TaskTools) => void;
   /** The list that is open in place of everything else. */
   readonly view: ToolListId | null;
@@ -33,12 +38,14 @@ interface TaskToolsPopoverProps {
 }
 
 export function TaskToolsPopover(props: TaskToolsPopoverProps) {
-  const { tools, onChange, view, onView, onClose } = props;
+  const { settings, onChange, view, onView, onClose } = props;
+  const { tools, executionTarget } = settings;
   const t = useT();
   const app = useApp();
   const { localPlace } = useCapabilities();
   const isFollowed = usePeerChat() !== null;
-  const lists = useToolLists(tools, onChange);
+  const server = useServerTools(isFollowed ? undefined : executionTarget);
+  const lists = useToolLists({ tools, server, onChange });
   const ids = Object.keys(lists) as readonly ToolListId[];
   const main = useRef<HTMLElement>(null);
   const left = useRef<ToolListId>(null);
@@ -72,18 +79,26 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
   return (
     <section ref={main} className="agent-settings-group" aria-label={t('tools.title')}>
       <h3>{t('tools.title')}</h3>
-      {SWITCHES.map(({ id, name, icon }) => (
-        <ToolToggleItem
-          key={id}
-          icon={icon}
-          label={t(`tools.${name}`)}
-          title={t(localPlace ? `tools.${name}.desc` : 'remote.capabilities.notOnServer')}
-          checked={tools[id]}
-          disabled={!localPlace}
-          onChange={on => onChange({ ...tools, [id]: on })}
-        />
-      ))}
-      {localPlace && tools.computerUse && <MissingPermissions onClose={onClose} />}
+      {server?.value && isOutdated(server.value) && (
+        <Callout tone="warn">{t('remote.features.updateRequired')}</Callout>
+      )}
+      {SWITCHES.map(({ id, name, icon }) => {
+        const isThere = server
+          ? id === 'browser' && server.value?.capabilities.browser === true
+          : localPlace;
+        return (
+          <ToolToggleItem
+            key={id}
+            icon={icon}
+            label={t(`tools.${name}`)}
+            title={t(server ? serverToolKey(id, localPlace) : localToolKey(name, localPlace))}
+            checked={tools[id]}
+            disabled={!isThere}
+            onChange={on => onChange({ ...tools, [id]: on })}
+          />
+        );
+      })}
+      {localPlace && !server && tools.computerUse && <MissingPermissions onClose={onClose} />}
       {ids.map(id => (
         <div key={id} className="tools-list-button" data-list={id}>
           <ListButton list={lists[id]} onClick={() => onView(id)} />
@@ -92,6 +107,21 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
       ))}
     </section>
   );
+}
+
+/** Managed servers have no version of their own that the user could update. */
+function isOutdated({ capabilities }: ServerTools): boolean {
+  const { version, browser, connectors } = capabilities;
+  return version !== MANAGED_VERSION && !browser && !connectors;
+}
+
+function serverToolKey(id: (typeof SWITCHES)[number]['id'], localPlace: boolean): TextKey {
+  if (id === 'browser') return 'remote.features.browserHint';
+  return localPlace ? 'remote.capabilities.desktopOnly' : 'remote.capabilities.notOnServer';
+}
+
+function localToolKey(name: (typeof SWITCHES)[number]['name'], localPlace: boolean): TextKey {
+  return localPlace ? `tools.${name}.desc` : 'remote.capabilities.notOnServer';
 }
 
 /** The system keeps agents from the programs of this computer. */

@@ -1,5 +1,8 @@
 import type { ReactNode } from 'react';
+import type { ServerTools } from '../../../src/application/servers/servers-controller.ts';
 import type { SettingsSectionId } from '../../../src/application/settings/settings-sections.ts';
+import type { TaskTools } from '../../../src/domain/tasks/task-settings.ts';
+import type { Resource } from '../../app/use-resource.ts';
 import type { IconName } from '../../kit/icon-paths.ts';
 
 export interface ToolItem {
@@ -12,6 +15,13 @@ export interface ToolItem {
   /** Why it can't be used before the user has done something about it. */
   readonly tag?: string | undefined;
   readonly title?: string | undefined;
+}
+
+export interface ToolListOptions {
+  readonly tools: TaskTools;
+  /** Null for a task of this computer. */
+  readonly server: Resource<ServerTools> | null;
+  readonly onChange: (tools: TaskTools) => void;
 }
 
 /** Things of one kind, of which a task may use some. */

@@ -3,25 +3,37 @@ import {
   withConnectors,
   withoutConnectors,
 } from '../../../src/application/connectors/connector-choices.ts';
+import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
 import { pluralForm } from '../../../src/application/texts/language-forms.ts';
 import { CONNECTORS_MAX } from '../../../src/domain/settings/settings-document.ts';
-import type { TaskTools } from '../../../src/domain/tasks/task-settings.ts';
 import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
-import type { ToolList } from './tool-list.ts';
+import { RetryCallout } from '../../chats/retry-callout.tsx';
+import { MissingSelection } from './missing-selection.tsx';
+import type { ToolList, ToolListOptions } from './tool-list.ts';
 
-export function useConnectorList(tools: TaskTools, onChange: (tools: TaskTools) => void): ToolList {
+export function useConnectorList({ tools, server, onChange }: ToolListOptions): ToolList {
   const t = useT();
   const { connectors: chosen } = tools;
-  const connectors = useStore(state => state.settings.connectors);
-  const choices = connectorChoices(connectors, chosen);
+  const own = useStore(state => state.settings.connectors);
+  const connectors = server ? (server.value?.connectors ?? []) : own;
+  const choices = connectorChoices(connectors, chosen, server !== null);
   const n = choices.filter(({ needsAttention }) => needsAttention).length;
+  const gone = server?.value
+    ? chosen.filter(id => !connectors.some(connector => connector.id === id))
+    : [];
+  const remarks = [
+    n > 0 && t(`tools.attention.${pluralForm(t.language, n)}`, { n }),
+    gone.length > 0 && t('tools.attention.selection'),
+  ];
+  const choose = (ids: readonly string[]) => onChange({ ...tools, connectors: ids });
   return {
     icon: 'plug',
     title: t('tools.connectors'),
     search: t('tools.search.connectors'),
     empty: t('tools.connectors.empty'),
     manage: { label: t('tools.connectors.manage'), section: 'connectors' },
+    isLoading: server?.loading ?? false,
     items: choices.map(({ connector: { id, name, url, status }, ...choice }) => ({
       id,
       label: name,
@@ -31,14 +43,23 @@ export function useConnectorList(tools: TaskTools, onChange: (tools: TaskTools) 
       tag: choice.needsAttention ? t(`settings.connectors.status.${status}`) : undefined,
       title: url,
     })),
-    remark: n > 0 ? t(`tools.attention.${pluralForm(t.language, n)}`, { n }) : undefined,
-    notices: chosen.length >= CONNECTORS_MAX && (
-      <p role="status">{t('common.listLimitReached', { count: CONNECTORS_MAX })}</p>
+    remark: remarks.filter(Boolean).join(' · ') || undefined,
+    notices: (
+      <>
+        {gone.length > 0 && (
+          <MissingSelection onClear={() => choose(withoutConnectors(chosen, gone))}>
+            {t('remote.features.missingSelection')}
+          </MissingSelection>
+        )}
+        {chosen.length >= CONNECTORS_MAX && (
+          <p role="status">{t('common.listLimitReached', { count: CONNECTORS_MAX })}</p>
+        )}
+      </>
+    ),
+    failure: server && server.error !== null && (
+      <RetryCallout retry={server.reload}>{errorMessageText(t, server.error)}</RetryCallout>
     ),
     onSwitch: (ids, on) =>
-      onChange({
-        ...tools,
-        connectors: on ? withConnectors(chosen, ids) : withoutConnectors(chosen, ids),
-      }),
+      choose(on ? withConnectors(chosen, ids) : withoutConnectors(chosen, ids)),
   };
 }

@@ -11,7 +11,10 @@ import {
   type RemoteConnector,
   remoteConnectorsSchema,
 } from '../../../../domain/servers/server-connectors.ts';
-import type { RemoteCapabilities } from '../../../../domain/servers/server-features.ts';
+import {
+  MANAGED_VERSION,
+  type RemoteCapabilities,
+} from '../../../../domain/servers/server-features.ts';
 import { SerialQueue } from '../../../../shared/serial-queue.ts';
 import { ownValue } from '../../../../shared/unknown-values.ts';
 import { hostedSecrets } from '../../connectors/credentials/hosted-secrets.ts';
@@ -29,7 +32,7 @@ import {
 
 /** Managed servers aren't asked: it is the same on all of them. */
 const MANAGED_CAPABILITIES: RemoteCapabilities = {
-  version: '0',
+  version: MANAGED_VERSION,
   ...{ browser: false, connectors: false, schedules: true, skills: false, memory: false },
 };
 /** Shorter values are words that occur anywhere. */
