@@ -13,8 +13,10 @@ export interface EngineOptions {
   /** Folders of this computer by the paths under which the engine finds them; it starts in the first. */
   readonly folders: Readonly<Record<string, string>>;
   readonly password: string;
-  /** Its configuration, beside what others write into its home. */
+  /** Holds whatever others write into its home. */
   readonly config?: object | undefined;
+  /** Its agents, until somebody changes them. */
+  readonly agents?: object | undefined;
   /** Authorities that it trusts beside those of the system. */
   readonly trusted?: string | undefined;
 }
@@ -78,14 +80,14 @@ export class Engine implements AsyncDisposable {
   }
 
   #arguments(): readonly string[] {
-    const { home, folders, trusted } = this.#options;
+    const { home, folders, trusted, agents: agent } = this.#options;
     const [first = '/'] = Object.keys(folders);
     const box = boxArguments({ home, folders });
     if (trusted) writeFileSync(join(home, TRUSTED), trusted);
     const config = join(home, CONFIG);
     if (!existsSync(config)) {
       mkdirSync(dirname(config), { recursive: true });
-      writeFileSync(config, JSON.stringify(FIRST_CONFIG));
+      writeFileSync(config, JSON.stringify({ ...FIRST_CONFIG, agent }));
     }
     const program = engineProgram();
     return [

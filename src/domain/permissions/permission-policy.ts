@@ -86,11 +86,20 @@ export function planPermission(
 
 /** Makes the engine ask before each tool, so that the settings of that moment decide. */
 export function liveToolPermissions(readOnly: boolean): EnginePermissions {
+  return toolPermissions(readOnly, 'ask');
+}
+
+/** Of the engine's own subagents, which take over what their task forbids but not what it allows. */
+export function subagentPermissions(others: 'allow' | 'ask', readOnly: boolean): EnginePermissions {
+  return { ...toolPermissions(readOnly, others), doom_loop: others };
+}
+
+function toolPermissions(readOnly: boolean, others: PermissionAction): EnginePermissions {
   return Object.fromEntries(
     PERMISSION_TOOLS.map(tool => {
-      if (tool === 'bash') return [tool, shellPermissions('ask')];
-      if (tool === 'skill') return [tool, { '*': 'ask', [OWN_SKILL]: 'deny' }];
-      return [tool, readOnly && (tool === 'edit' || tool === 'task') ? 'deny' : 'ask'];
+      if (tool === 'bash') return [tool, shellPermissions(others)];
+      if (tool === 'skill') return [tool, { '*': others, [OWN_SKILL]: 'deny' }];
+      return [tool, readOnly && (tool === 'edit' || tool === 'task') ? 'deny' : others];
     }),
   );
 }

@@ -11,6 +11,14 @@ export interface ServerRouter {
 const modelsSchema = z.object({ data: z.array(z.object({ id: z.string(), name: z.string() })) });
 const PROVIDER = 'tarn';
 
+/** Subagents take over only what their chat forbids, not what it is asked about. */
+export const SERVER_AGENTS = {
+  verdal: { mode: 'primary' },
+  'verdal-plan': { mode: 'primary', permission: { edit: 'deny' } },
+  general: { permission: liveToolPermissions(false) },
+  explore: { permission: liveToolPermissions(true) },
+} as const;
+
 export class EngineModels {
   readonly #router: ServerRouter | undefined;
 
@@ -29,13 +37,6 @@ export class EngineModels {
     const { url, key } = this.#router;
     const models = (await this.#read()).map(({ id, name }) => [id, { name, tool_call: true }]);
     return {
-      agent: {
-        verdal: { mode: 'primary' },
-        'verdal-plan': { mode: 'primary', permission: { edit: 'deny' } },
-        // They take over only what their chat forbids, not what it is asked about.
-        general: { permission: liveToolPermissions(false) },
-        explore: { permission: liveToolPermissions(true) },
-      },
       permission: { question: 'allow' },
       enabled_providers: [PROVIDER],
       provider: {

@@ -16,7 +16,7 @@ import type { EngineTarget } from '../pass-on.ts';
 import { makeRepository } from '../projects/repositories.ts';
 import { SERVER_USER } from '../server-kind.ts';
 import type { Snapshots } from '../snapshots.ts';
-import type { EngineModels } from './engine-models.ts';
+import { type EngineModels, SERVER_AGENTS } from './engine-models.ts';
 
 const rowSchema = z.object({
   requestId: z.string(),
@@ -183,6 +183,7 @@ export class Environments implements AsyncDisposable {
       password,
       trusted,
       config: await models.config(),
+      agents: SERVER_AGENTS,
     });
     const login = Buffer.from(`${SERVER_USER}:${password}`).toString('base64');
     return { engine, authorization: `Basic ${login}` };

@@ -14,7 +14,7 @@ import type { Store } from '../../../src/main/services/store/store.ts';
 import { STAND_IN_MODELS } from '../../../stand-ins/router/models.ts';
 import { type ModelScript, taskScript } from '../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../stand-ins/router/start.ts';
-import { EngineModels } from '../../../stand-ins/server/managed/engine-models.ts';
+import { EngineModels, SERVER_AGENTS } from '../../../stand-ins/server/managed/engine-models.ts';
 import { PATIENCE_MS } from '../patience.ts';
 import { openedStore } from '../records/opened-store.ts';
 import { testVault } from '../sign-in-device.ts';
@@ -44,7 +44,8 @@ export async function chatsOnServer(kind: 'opencode' | 'supervisor', answers: Mo
       : { kind: 'remote', connectionId, directory: '/workspace', projectId };
   if (kind === 'opencode') {
     const { v2 } = await connections.clients(connectionId, executionTarget.directory);
-    await v2.global.config.update({ config: (await new EngineModels(models).config()) ?? {} });
+    const config = { ...(await new EngineModels(models).config()), agent: SERVER_AGENTS };
+    await v2.global.config.update({ config });
   }
   const projects = {
     projectFiles: new ProjectFilesService(connections, store),

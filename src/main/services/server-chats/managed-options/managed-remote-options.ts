@@ -12,6 +12,7 @@ import { isRecord } from '../../../../shared/unknown-values.ts';
 import type { RemoteClients } from '../../servers/connections/remote-clients.ts';
 import { remoteAgentDefinition } from './agent-definition.ts';
 import { applyRuntimeOptions } from './apply-runtime-options.ts';
+import { adjustSubagents } from './engine-subagents.ts';
 
 const APPLY_MS = 70_000;
 const VERIFY_MS = 10_000;
@@ -39,6 +40,14 @@ export class ManagedRemoteOptions {
     const { profiles, languageTools, scope } = wanted;
     if (profiles.length === 0 && !languageTools) return new Map();
     return this.#queue.run(scope, () => prepare(wanted));
+  }
+
+  /** Gives whether the engine has to load the folder again. */
+  adjustSubagents(
+    { scope, client, busy }: Pick<WantedOptions, 'scope' | 'client' | 'busy'>,
+    mayAct: boolean,
+  ): Promise<boolean> {
+    return this.#queue.run(scope, () => adjustSubagents(client, mayAct, busy));
   }
 }
 

@@ -16,7 +16,7 @@ import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import type { RemoteModelEntry } from '../../../../domain/servers/environments.ts';
 import { serverModelFor } from '../../../../domain/servers/server-tasks.ts';
 import type { AgentProfile } from '../../../../domain/settings/settings-document.ts';
-import { reasoningEffortFor } from '../../../../domain/tasks/task-defaults.ts';
+import { reasoningEffortFor, subagentsOf } from '../../../../domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { loadFolder } from '../../opencode/runtime/load-folder.ts';
@@ -91,11 +91,9 @@ export class RemotePromptConfig {
   }
 
   /** New settings can be tried before they apply. */
-  async options(
-    chatId: string,
-    settings = this.#core.authority.chat(chatId).settings,
-  ): Promise<PromptOptions> {
+  async options(chatId: string, tried?: TaskSettings): Promise<PromptOptions> {
     const { authority, connections } = this.#core;
+    const settings = tried ?? authority.chat(chatId).settings;
     const { binding, client } = await authority.context(chatId);
     const profile = this.profile(settings);
     const leading = profile?.use === 'subagent' ? undefined : profile;
@@ -130,8 +128,11 @@ export class RemotePromptConfig {
       this.nativeProfiles(defined, models, { skipUnavailable: true }),
       settings.languageTools,
     );
+    const isAdjusted = !tried && (await this.#adjustSubagents(binding, client, settings));
     // What the engine has just learnt made it forget what it had loaded.
-    if (names.size > 0 || settings.languageTools) await loadFolder(client.v2, binding.directory);
+    if (names.size > 0 || settings.languageTools || isAdjusted) {
+      await loadFolder(client.v2, binding.directory);
+    }
     authority.assertCurrent(binding);
 
     const stoodFor = leading?.canEdit === false ? PLAN_AGENT : DEFAULT_AGENT;
@@ -234,16 +235,37 @@ export class RemotePromptConfig {
     profiles: readonly AgentProfile[],
     languageTools?: TaskSettings['languageTools'],
   ): Promise<ReadonlyMap<string, string>> {
-    const { chatId, connectionId, environmentId, directory } = binding;
+    const { environmentId, directory } = binding;
     return this.managedOptions.prepare({
-      scope: JSON.stringify([connectionId, environmentId]),
-      client,
+      ...this.#engineOf(binding, client),
       directory,
       profiles,
       languageTools,
-      busy: () => this.runtimeBusy(chatId, binding),
       managed: environmentId !== null,
     });
+  }
+
+  async #adjustSubagents(
+    binding: RemoteBinding,
+    client: RemoteClients,
+    settings: TaskSettings,
+  ): Promise<boolean> {
+    if (!subagentsOf(settings).enabled) return false;
+    const rules = [
+      ...(this.profile(settings)?.permissionRules ?? []),
+      ...(settings.permissionRules ?? []),
+    ];
+    const mayAct = settings.approvals === 'auto' && rules.every(({ action }) => action !== 'ask');
+    return this.managedOptions.adjustSubagents(this.#engineOf(binding, client), mayAct);
+  }
+
+  #engineOf(binding: RemoteBinding, client: RemoteClients) {
+    const { chatId, connectionId, environmentId } = binding;
+    return {
+      scope: JSON.stringify([connectionId, environmentId]),
+      client,
+      busy: () => this.runtimeBusy(chatId, binding),
+    };
   }
 }
 

@@ -23,25 +23,33 @@ function script({ messages }: ModelRequest): readonly ModelStep[] {
 }
 
 test.each(['opencode', 'supervisor'] as const)(
-  '%s: a subagent runs no command that its chat forbids, and asks for the others',
+  '%s: a subagent does what its chat may without asking, and nothing that it forbids',
   async kind => {
     const { start, say, settings, store } = await chatsOnServer(kind, script);
     const chats = start();
-    const { id } = await chats.sessions.create(
-      settings({ permissionRules: [{ tool: 'bash', pattern: 'touch *', action: 'deny' }] }),
-    );
+    const permissionRules = [{ tool: 'bash', pattern: 'touch *', action: 'deny' }] as const;
+    const { id } = await chats.sessions.create(settings({ permissionRules }));
+    const cards = () =>
+      store
+        .listMessages(id)
+        .flatMap(message => (message.role === 'assistant' ? message.parts : []))
+        .filter(part => part.type === 'permission');
+    const files = async () => {
+      const { client, binding } = await chats.authority.context(id);
+      const { data = [] } = await client.v2.file.list({ directory: binding.directory, path: '' });
+      return data.map(({ name }) => name);
+    };
+    await say(id, 'Delegate');
+    expect(cards()).toEqual([]);
+    expect(await files()).toContain('allowed.md');
+
+    await chats.settings.applyPolicy(id, 'auto-read');
     await say(id, 'Delegate', 'awaiting');
-    const cards = store
-      .listMessages(id)
-      .flatMap(message => (message.role === 'assistant' ? message.parts : []))
-      .filter(part => part.type === 'permission');
-    expect(cards).toHaveLength(1);
-    await chats.answerPermission(id, cards[0]?.id ?? '', 'once', '');
+    // The start of the subagent, and then what it does.
+    await chats.answerPermission(id, cards()[0]?.id ?? '', 'once', '');
+    await expect.poll(() => cards()[1]).toMatchObject({ detail: 'cp a.md allowed.md' });
+    await chats.answerPermission(id, cards()[1]?.id ?? '', 'once', '');
     await expect.poll(() => store.getChat(id)?.status).toBe('done');
-    const { client, binding } = await chats.authority.context(id);
-    const { data = [] } = await client.v2.file.list({ directory: binding.directory, path: '' });
-    const names = data.map(({ name }) => name);
-    expect(names).toContain('allowed.md');
-    expect(names).not.toContain('forbidden.txt');
+    expect(await files()).not.toContain('forbidden.txt');
   },
 );
