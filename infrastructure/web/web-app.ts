@@ -9,6 +9,7 @@ import { messageOf } from '../../src/shared/unknown-values.ts';
 import { applyBootSnapshot, loadBootSnapshot, persistBootSnapshot } from '../boot-snapshot.ts';
 import { hostBridge, startupCapabilities } from '../desktop-bridge.ts';
 import { pickLocalFiles } from '../pick-local-files.ts';
+import { createAudioCapture } from './audio/create-audio-capture.ts';
 import { browserNotifications } from './browser-notifications.ts';
 import { Departure } from './departure.ts';
 import { loadDesktopDownloads } from './desktop-downloads.ts';
@@ -65,6 +66,7 @@ export async function startWebApp(config: WebConfig): Promise<WebApp> {
     capabilities,
     version: () => bridge.version,
     mediaDecoder: mediaDecoder(),
+    audioCapture: createAudioCapture(),
     initialState: snapshot ? applyBootSnapshot(first, snapshot) : first,
     webSession: {
       signIn: () => departure.leave(new URL(config.signIn, pageUrl).href),

@@ -10,6 +10,7 @@ import { AuthController, type WebSession } from '../account/auth-controller.ts';
 import { BrowserTabMemory } from '../browser/browser-tab-memory.ts';
 import { DraftAnnotations } from '../browser/draft-annotations.ts';
 import { NO_WEB_TABS } from '../browser/no-web-tabs.ts';
+import type { AudioCapture } from '../calls/browser/audio-capture.ts';
 import { CallsController } from '../calls/calls-controller.ts';
 import type { MediaDecoder } from '../calls/media/media-decoder.ts';
 import { TranscriptionController } from '../calls/transcription-controller.ts';
@@ -86,6 +87,8 @@ export interface AppCoreOptions {
   readonly home?: AppCore;
   /** How the page reads the sound of files that become calls, if it can. */
   readonly mediaDecoder?: MediaDecoder;
+  /** How the page itself records calls. */
+  readonly audioCapture?: AudioCapture;
   /** What the user has begun to write, where it outlives this application. */
   readonly drafts?: DraftStore;
   /** How what the user has written leaves, where no chat of this computer takes it. */
@@ -227,8 +230,8 @@ export class AppCore {
         ((text, attachments, now) =>
           now ? this.chats.sendNow(text, attachments) : this.chats.send(text, attachments)),
     });
-    const { capabilities, mediaDecoder } = options;
-    this.transcription = new TranscriptionController({ ...deps, capabilities });
+    const { capabilities, mediaDecoder, audioCapture } = options;
+    this.transcription = new TranscriptionController({ ...deps, capabilities, audioCapture });
     this.calls = new CallsController({
       ...deps,
       capabilities,

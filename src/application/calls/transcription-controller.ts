@@ -17,6 +17,7 @@ import { portErrorCode } from '../../domain/ports/port-errors.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { draftKeyOf } from '../chats/draft-store.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
+import type { AudioCapture } from './browser/audio-capture.ts';
 import { BrowserRecording, type MicrophonePermission } from './browser-recording.ts';
 import { CallCard } from './call-card.ts';
 import { CallFailures, type OnFailure } from './call-failures.ts';
@@ -27,6 +28,8 @@ import { RecordingClock } from './recording-clock.ts';
 export interface TranscriptionDeps
   extends Pick<ControllerDeps, 'store' | 'ports' | 'toasts' | 'drafts' | 'patchUi' | 'newChat'> {
   readonly capabilities: Pick<Capabilities, 'transcription'>;
+  /** Where the page records by itself. */
+  readonly audioCapture?: AudioCapture | undefined;
 }
 
 /** A call as a file for an agent. */
@@ -53,7 +56,12 @@ export class TranscriptionController {
     this.#core = core;
     this.#failures = new CallFailures(core.toasts);
     this.#card = new CallCard({ ...core, failures: this.#failures });
-    this.#recording = new BrowserRecording({ ...core, failures: this.#failures });
+    this.#recording = new BrowserRecording({
+      ...core,
+      failures: this.#failures,
+      capture: core.audioCapture,
+      onStarted: recording => this.#began(recording),
+    });
   }
 
   /** Not for another computer that is shown. */
@@ -73,6 +81,7 @@ export class TranscriptionController {
     const { store } = this.#core;
     switch (event.type) {
       case 'state':
+        this.#recording.observeSnapshot(event.snapshot.recording);
         this.#adopt(event.snapshot);
         if (!event.snapshot.recording) this.#recordingEnded();
         break;
@@ -87,6 +96,7 @@ export class TranscriptionController {
         this.#card.removed(event.id);
         break;
       case 'recording':
+        this.#recording.observeRecording(event.recording);
         this.#patchSnapshot({ recording: event.recording });
         if (event.recording) this.#clock.began(event.recording);
         else this.#recordingEnded();
@@ -259,6 +269,7 @@ export class TranscriptionController {
 
   dispose(): void {
     this.#disposed = true;
+    this.#recording.dispose();
     this.#card.dispose();
   }
 
@@ -281,6 +292,7 @@ export class TranscriptionController {
       // What an event told meanwhile is newer.
       if (this.#disposed || this.#snapshot !== before) return;
       if (snapshot.recording) this.#clock.began(snapshot.recording, null);
+      this.#recording.observeInitialRecording(snapshot.recording);
       this.#adopt(snapshot);
     } catch (error) {
       if (this.#disposed || this.#snapshot) return;
@@ -331,10 +343,13 @@ export class TranscriptionController {
 
   async #begin(starting: Promise<RecordingState>): Promise<boolean> {
     const recording = await this.#failures.guarded(starting, null);
-    if (!recording) return false;
+    if (recording) this.#began(recording);
+    return recording !== null;
+  }
+
+  #began(recording: RecordingState): void {
     this.#clock.began(recording);
     this.#patchSnapshot({ recording });
-    return true;
   }
 
   /** A failure shows in place only while the user still looks at that place. */

@@ -25,6 +25,7 @@ export const noQueue: CallQueue = {
   ready: () => null,
   current: () => null,
   cancel() {},
+  again() {},
   abort() {},
   async pump() {},
 };

@@ -26,6 +26,13 @@ export function pcm16FromFloat(samples: Float32Array): Int16Array {
   return pcm;
 }
 
+/** How loud they are together, from 0 to 1. */
+export function levelOf(samples: Float32Array): number {
+  if (samples.length === 0) return 0;
+  const power = samples.reduce((sum, sample) => sum + sample * sample, 0);
+  return Math.min(1, Math.sqrt(power / samples.length));
+}
+
 /** Every computer that shows our pages has the lower byte first. */
 function samplesOf(pcm: Uint8Array): Int16Array {
   const isAligned = pcm.byteOffset % Int16Array.BYTES_PER_ELEMENT === 0;

@@ -2,7 +2,15 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { speakerLabel } from '../../../domain/calls/speakers.ts';
+import { tarnClient } from '../../../shared/tarn-client.ts';
 import { TranscriptionQueue } from '../../services/calls/queue/transcription-queue.ts';
+import { RemoteEngine } from '../../services/calls/remote/remote-engine.ts';
+import {
+  providedModels,
+  SERVICE_HARDWARE,
+  serviceSpeech,
+  serviceUrlAllowed,
+} from '../../services/calls/remote/service-speech.ts';
 import type { SpeechModels } from '../../services/calls/service/service-parts.ts';
 import { TranscriptionService } from '../../services/calls/service/transcription-service.ts';
 import { defaultThreads } from '../../services/calls/speech/engine/default-threads.ts';
@@ -58,6 +66,7 @@ export async function createTranscription(
   if (localExecution && !manifest) {
     log('transcription: this build has no speech models pinned; only the router can transcribe');
   }
+  const serviceEngine = localExecution ? null : serviceEngineFor(platform, account);
   const models: SpeechModels =
     manifest && localExecution
       ? new ModelsManager({
@@ -66,7 +75,9 @@ export async function createTranscription(
           onState: () => service?.modelsChanged(),
           log,
         })
-      : noModels;
+      : serviceEngine
+        ? providedModels
+        : noModels;
   const worker = new WorkerClient({ modulePath: WORKER, fork: forkWorker, log });
   const router = new RouterRequests({ account, catalog, worker });
   const threads = defaultThreads();
@@ -80,6 +91,9 @@ export async function createTranscription(
     worker,
     threads,
     async hardware() {
+      if (serviceEngine) return () => SERVICE_HARDWARE;
+      // This computer's strength is of no use to a user who sits at another.
+      if (!localExecution) throw new Error('local-unavailable');
       const probe = await probeHardware();
       return rtf => assessHardware(probe, rtf);
     },
@@ -100,7 +114,7 @@ export async function createTranscription(
       new TranscriptionQueue({
         ...parts,
         models,
-        worker,
+        speech: serviceEngine ? serviceSpeech(serviceEngine, parts.store) : worker,
         threads,
         serverOffer: () => router.offer(),
         serverTranscribe: (file, offer, signal) => router.transcribe(file, offer, signal),
@@ -121,4 +135,24 @@ export async function createTranscription(
   });
   catalog.subscribe(() => service.catalogChanged());
   return service;
+}
+
+/** A core that only serves browsers has nothing of its own to transcribe with. */
+function serviceEngineFor(
+  { packaged, version }: Pick<Profile['platform'], 'packaged' | 'version'>,
+  account: Account,
+): RemoteEngine | null {
+  const baseUrl = process.env.TARN_TRANSCRIPTION_URL?.trim();
+  if (!baseUrl) return null;
+  if (!serviceUrlAllowed(baseUrl, packaged)) {
+    log('transcription: TARN_TRANSCRIPTION_URL is not https; ignored');
+    return null;
+  }
+  return new RemoteEngine({
+    baseUrl,
+    key: () => account.key(),
+    userAgent: `TarnVerdal/${version}`,
+    client: tarnClient,
+    log,
+  });
 }

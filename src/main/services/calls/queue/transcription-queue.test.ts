@@ -150,7 +150,7 @@ async function queueOf(title: () => Promise<string | null> = async () => null) {
         state.isDistrusted = true;
       },
     },
-    worker: {
+    speech: {
       transcribe({ id }, onStage, signal) {
         const done = Promise.withResolvers<TranscriptResult>();
         jobs.add({ id, onStage, signal, done });

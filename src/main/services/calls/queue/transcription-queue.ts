@@ -6,8 +6,12 @@ import type { TranscriptionError } from '../../../../domain/calls/transcription-
 import type { TranscriptionOffer } from '../../../../domain/calls/transcription-state.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { HeldAudio } from '../library/call-audio-store.ts';
-import type { CallQueue, QueueOptions, SpeechModels } from '../service/service-parts.ts';
-import type { WorkerClient } from '../worker/worker-client.ts';
+import type {
+  CallQueue,
+  LocalSpeech,
+  QueueOptions,
+  SpeechModels,
+} from '../service/service-parts.ts';
 import { transcriptionErrorCodeOf } from './transcription-error-code.ts';
 
 /** What the engine's work counts for; the rest is the title. */
@@ -24,7 +28,7 @@ export interface TranscriptionQueueOptions extends QueueOptions {
     signal: AbortSignal,
   ) => Promise<TranscriptResult>;
   readonly models: Pick<SpeechModels, 'usable' | 'root' | 'distrust'>;
-  readonly worker: Pick<WorkerClient, 'transcribe'>;
+  readonly speech: LocalSpeech;
   /** How many threads recognise speech. */
   readonly threads: number;
   /** Null where no model gives one. */
@@ -64,6 +68,11 @@ export class TranscriptionQueue implements CallQueue {
 
   cancel(callId: string): void {
     if (this.#work?.id === callId) this.abort();
+    this.#options.speech.forget?.(callId);
+  }
+
+  again(callId: string): void {
+    this.#options.speech.again?.(callId);
   }
 
   abort(): void {
@@ -135,14 +144,14 @@ export class TranscriptionQueue implements CallQueue {
     file: string,
     signal: AbortSignal,
   ): Promise<TranscriptResult> {
-    const { serverOffer, serverTranscribe, models, worker, threads } = this.#options;
+    const { serverOffer, serverTranscribe, models, speech, threads } = this.#options;
     if (engine === 'server') {
       const offer = serverOffer();
       if (!offer) throw new Error('server-unavailable' satisfies TranscriptionError);
       this.#show(id, 'recognize', ROUTER_PROGRESS);
       return serverTranscribe(file, offer, signal);
     }
-    return worker.transcribe(
+    return speech.transcribe(
       { id, file, models: models.root(), threads },
       (stage, fraction) => this.#show(id, stage, ENGINE_SHARE * Math.min(1, fraction)),
       signal,

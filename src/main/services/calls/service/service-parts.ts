@@ -11,11 +11,12 @@ import type {
   RecordingRequest,
   RecordingState,
 } from '../../../../domain/calls/recording.ts';
-import type { TranscriptSegment } from '../../../../domain/calls/transcript.ts';
+import type { TranscriptResult, TranscriptSegment } from '../../../../domain/calls/transcript.ts';
 import type { TranscriptionEvent } from '../../../../domain/calls/transcription-state.ts';
 import type { CallCodec } from '../library/call-audio-store.ts';
 import type { RecordingArchive } from '../library/recording-archive.ts';
 import type { CallStore } from '../store/call-store.ts';
+import type { OnStage } from '../worker/worker-protocol.ts';
 
 export interface PartOptions {
   readonly store: CallStore;
@@ -76,7 +77,10 @@ export interface CallQueue {
   ready(): TranscriptionEngine | null;
   /** The id of the call that is being transcribed. */
   current(): string | null;
+  /** The call goes: nobody waits for its transcript any more. */
   cancel(callId: string): void;
+  /** A failed call will be tried anew. */
+  again(callId: string): void;
   abort(): void;
   /** Transcribes what waits. Does nothing while that is under way. */
   pump(): Promise<void>;
@@ -106,6 +110,22 @@ export interface SpeechModels {
   install(): Promise<void>;
   pause(): void;
   dispose(): void;
+}
+
+/** What transcribes where the user has chosen "local": this computer, or a service in its place. */
+export interface LocalSpeech {
+  transcribe(
+    job: {
+      readonly id: string;
+      readonly file: string;
+      readonly models: string;
+      readonly threads: number;
+    },
+    onStage: OnStage,
+    signal: AbortSignal,
+  ): Promise<TranscriptResult>;
+  again?(callId: string): void;
+  forget?(callId: string): void;
 }
 
 /** Works in a process of its own. */

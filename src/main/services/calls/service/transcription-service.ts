@@ -189,6 +189,8 @@ export class TranscriptionService {
   async measureHardware(): Promise<HardwareVerdict | null> {
     const { models, worker, threads } = this.#options;
     this.#assertLocalEngine();
+    // Another computer's speed is no matter of ours.
+    if (models.state().status === 'provided') return this.#hardware();
     if (!models.usable()) refuse('models-missing');
     const id = `measure-${randomUUID()}`;
     const rtf = await worker.measure({ id, models: models.root(), threads });
@@ -289,6 +291,7 @@ export class TranscriptionService {
     if (status === 'ready') refuse('call-ready');
     if (status !== 'failed' || this.#store.isRemoving(id)) refuse('call-busy');
     if (audio === 'expired') refuse('audio-expired');
+    this.#queue.again(id);
     this.#store.update(id, { status: 'queued', error: null, progress: null, stage: null });
     this.#pump();
   }

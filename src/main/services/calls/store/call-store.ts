@@ -13,6 +13,7 @@ import type {
 import { writeFileAtomicSync } from '../../../../shared/node/atomic-write.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { AUDIO_FILE, CallFolders } from './call-folders.ts';
+import { NO_REMOTE_JOB, type RemoteJob } from './remote-job.ts';
 import { readCallNow, restoreCalls, writeCall } from './restore-calls.ts';
 import { readState } from './section-state.ts';
 import { transcriptOnDisk } from './transcript-on-disk.ts';
@@ -35,6 +36,7 @@ export class CallStore {
   readonly #calls = new Map<string, CallRecord>();
   readonly #rows = new WeakMap<CallRecord, CallSummary>();
   readonly #removing = new Set<string>();
+  readonly #jobs = new Map<string, RemoteJob>();
   #state: SectionState;
 
   private constructor(options: CallStoreOptions, folders: CallFolders, state: SectionState) {
@@ -47,12 +49,13 @@ export class CallStore {
     const folders = new CallFolders(join(options.dir, 'calls'), options.log);
     const state = await readState(join(options.dir, 'state.json'), options.log);
     const store = new CallStore(options, folders, state);
-    for await (const call of restoreCalls(folders, options.log)) {
+    for await (const { call, job } of restoreCalls(folders, options.log)) {
       const { id } = call;
       const kept = transcriptOnDisk(call, () => readCallNow(folders, id));
       // Made while the transcript is at hand.
       store.#rows.set(kept, summaryOf(call));
       store.#calls.set(id, kept);
+      if (job) store.#jobs.set(id, job);
     }
     return store;
   }
@@ -110,7 +113,7 @@ export class CallStore {
 
   /** Takes a new call in, once it is on disk. Its folder exists. */
   put(call: CallRecord, announce = true): void {
-    writeCall(this.#folders, call);
+    this.#write(call);
     this.#calls.set(call.id, call);
     if (announce) this.announce(call.id);
   }
@@ -130,7 +133,7 @@ export class CallStore {
     try {
       const changed = this.#changed(call, patch);
       this.#calls.set(id, changed);
-      if (persist) writeCall(this.#folders, changed);
+      if (persist) this.#write(changed);
     } catch (error) {
       this.#options.log(`transcription: save call ${id}: ${messageOf(error)}`);
     }
@@ -143,10 +146,21 @@ export class CallStore {
     if (this.#removing.has(id)) refuse('call-busy');
     saving(() => {
       const changed = this.#changed(call, patch);
-      writeCall(this.#folders, changed);
+      this.#write(changed);
       this.#calls.set(id, changed);
     });
     this.announce(id);
+  }
+
+  /** What a transcription service does for the call. */
+  remoteJob(id: string): RemoteJob {
+    return this.#jobs.get(id) ?? NO_REMOTE_JOB;
+  }
+
+  /** Without `persist` the next write of the call carries it. */
+  setRemoteJob(id: string, job: RemoteJob, persist = true): void {
+    this.#jobs.set(id, job);
+    if (persist) this.update(id, {});
   }
 
   isRemoving(id: string): boolean {
@@ -168,6 +182,7 @@ export class CallStore {
   /** Leaves the folder of the call where it is. */
   forget(id: string): void {
     this.#calls.delete(id);
+    this.#jobs.delete(id);
   }
 
   /** Deletes the call's folder, at the next start if it is still busy. */
@@ -178,6 +193,10 @@ export class CallStore {
   /** The same at once; what goes wrong is only logged. */
   deleteDirSync(id: string): void {
     this.#folders.removeNow(id);
+  }
+
+  #write(call: CallRecord): void {
+    writeCall(this.#folders, call, this.#jobs.get(call.id));
   }
 
   /** Fails where the rest of the call can't be read. */

@@ -8,14 +8,20 @@ import { writeFileAtomicSync } from '../../../../shared/node/atomic-write.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { repairWav } from '../audio/call-wav.ts';
 import { AUDIO_FILE, CALL_FILE, type CallFolders } from './call-folders.ts';
+import { NO_REMOTE_JOB, type RemoteJob, remoteJobFields, remoteJobIn } from './remote-job.ts';
 
 /** A shorter recording is deleted when it ends. */
 export const MIN_RECORDING_SECONDS = 1;
 
+interface StoredCall {
+  readonly call: CallRecord;
+  readonly job: RemoteJob | null;
+}
+
 export async function* restoreCalls(
   folders: CallFolders,
   log: (line: string) => void,
-): AsyncGenerator<CallRecord> {
+): AsyncGenerator<StoredCall> {
   for (const id of await folders.list()) {
     if (await folders.finishRemoval(id)) continue;
     const stored = await readCall(folders, id).catch(error => {
@@ -24,26 +30,33 @@ export async function* restoreCalls(
     });
     if (!stored) continue;
     await folders.removeLeftovers(id);
-    const call = stored.status === 'recording' ? await recover(stored, folders, log) : stored;
-    if (call) yield resumed(call);
+    const { call: last, job } = stored;
+    const call = last.status === 'recording' ? await recover(last, folders, log) : last;
+    if (call) yield { call: resumed(call), job };
   }
 }
 
-export function writeCall(folders: CallFolders, call: CallRecord): void {
+export function writeCall(
+  folders: CallFolders,
+  call: CallRecord,
+  job: RemoteJob = NO_REMOTE_JOB,
+): void {
   const file = folders.fileOf(call.id, CALL_FILE);
-  writeFileAtomicSync(file, JSON.stringify(call), { syncDirectory: false });
+  const text = JSON.stringify({ ...call, ...remoteJobFields(job) });
+  writeFileAtomicSync(file, text, { syncDirectory: false });
 }
 
 /** As it was last written. */
 export function readCallNow(folders: CallFolders, id: string): CallRecord {
-  return parseCall(readFileSync(folders.fileOf(id, CALL_FILE), 'utf8'), id);
+  return parseCall(readFileSync(folders.fileOf(id, CALL_FILE), 'utf8'), id).call;
 }
 
-function parseCall(text: string, id: string): CallRecord {
+function parseCall(text: string, id: string): StoredCall {
   const { success, data } = storedCallSchema.safeParse(jsonOf(text));
   if (!success) throw new Error('invalid call record');
   if (data.id !== id) throw new Error('mismatched id');
-  return data;
+  const { remoteJobId: _job, remoteAttempt: _attempt, ...call } = data;
+  return { call, job: remoteJobIn(data) };
 }
 
 /** The parser's complaint quotes what was said, which belongs into no log. */
@@ -55,7 +68,7 @@ function jsonOf(text: string): unknown {
   }
 }
 
-async function readCall(folders: CallFolders, id: string): Promise<CallRecord> {
+async function readCall(folders: CallFolders, id: string): Promise<StoredCall> {
   return parseCall(await readFile(folders.fileOf(id, CALL_FILE), 'utf8'), id);
 }
 
