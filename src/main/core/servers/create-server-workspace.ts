@@ -63,9 +63,11 @@ export function createServerWorkspace({
     remoteBrowser: new RemoteBrowserService({ connections }),
     remoteTerminals,
 
-    /** The chat is about to be deleted: what it has running on its server ends first. */
+    /** The chat is about to be deleted, and what it has running on its server ends with it. */
     async chatGoes(chatId: string): Promise<void> {
-      await Promise.all([remoteTerminals.closeForChat(chatId), stopPreviewServers(chatId)]);
+      // Where they are is known by now. A server may take a quarter of an hour to stop them.
+      void stopPreviewServers(chatId);
+      await remoteTerminals.closeForChat(chatId);
     },
 
     close(): void {

@@ -20,7 +20,7 @@ import type { TerminalTab } from '../../../domain/terminals/terminal-tab.ts';
 test('a task runs on a server that is connected directly, and is steered from here', async () => {
   const profile = await signedIn(taskScript([...FILE_MADE, NEVER_ENDS]));
   const { core, call, chatOf, feedOf, printed } = profile;
-  const connectionId = await enrolledServer(profile);
+  const { connectionId, server } = await enrolledServer(profile);
   const id = await makeFile(profile, connectionId);
 
   const root = await call<string>('files.workFolderPath', id);
@@ -60,6 +60,8 @@ test('a task runs on a server that is connected directly, and is steered from he
   await call('agent.remove', waiting.id);
   await call('agent.stop', id);
   expect(chatOf(id)?.status).toBe('stopped');
+  // Nobody waits for the preview servers of a chat that is gone.
+  server.cause({ operation: 'servers.list', what: 'silent' });
   await call('agent.remove', id);
   expect(await call('agent.listChats')).toEqual([]);
   await core.shutdown();
@@ -75,7 +77,7 @@ test('the folder of a task goes to the server with it, and comes back with the w
     openDialog: async () => picks.splice(0, 1),
   });
   const { core, call } = profile;
-  const connectionId = await enrolledServer(profile);
+  const { connectionId } = await enrolledServer(profile);
   await call('sandbox.pickFolder');
   const id = await makeFile(profile, connectionId, { folders: [{ path: folder, mode: 'rw' }] });
   expect(asked).toEqual([expect.stringContaining(folder)]);
@@ -86,13 +88,13 @@ test('the folder of a task goes to the server with it, and comes back with the w
   await core.shutdown();
 });
 
-/** Gives the id by which the application knows it. */
-async function enrolledServer({ core, router, call }: SignedIn): Promise<string> {
-  await router.enrolServer();
+/** With the id by which the application knows it. */
+async function enrolledServer({ core, router, call }: SignedIn) {
+  const { server } = await router.enrolServer();
   core.onLoaded();
-  const server = () => call<readonly RemoteConnectionInfo[]>('remote.list');
+  const listed = () => call<readonly RemoteConnectionInfo[]>('remote.list');
   await expect
-    .poll(server, PATIENCE)
+    .poll(listed, PATIENCE)
     .toMatchObject([{ status: 'connected', router: { status: 'linked', error: null } }]);
-  return (await server())[0]?.id ?? '';
+  return { server, connectionId: (await listed())[0]?.id ?? '' };
 }

@@ -150,14 +150,16 @@ export class RemoteTerminalService {
   async closeForChat(chatId: string): Promise<void> {
     this.#epochs.advance(chatId);
     const scope = this.#scopeOf(chatId);
-    for (const terminal of this.#of(chatId)) {
-      const { stored } = terminal;
-      if (scope && belongsTo(stored, scope) && !stored.exited) {
-        await this.close(stored.id).catch(() => {});
-      }
-      this.#forget(terminal);
-    }
-    this.#save();
+    await Promise.all(
+      this.#of(chatId).map(async terminal => {
+        const { stored } = terminal;
+        if (scope && belongsTo(stored, scope) && !stored.exited) {
+          await this.close(stored.id).catch(() => {});
+        }
+        this.#forget(terminal);
+      }),
+    );
+    if (!this.#isClosed) this.#save();
   }
 
   /** The server is being removed here. */
