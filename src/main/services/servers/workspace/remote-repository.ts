@@ -189,6 +189,7 @@ async function engineChanges({ chatId, binding, client, current }: WorkspacePlac
 async function sessionChanges({
   binding,
   client,
+  revertedFrom,
   current,
 }: WorkspacePlace): Promise<readonly MergedFileChange[]> {
   const { sessionId: sessionID, directory } = binding;
@@ -196,7 +197,9 @@ async function sessionChanges({
   const history = await current(
     replyTo(session.messages({ sessionID, directory, limit: HISTORY_MAX })),
   );
-  const ofTurns = mergeTaskChanges(history.data);
+  // The engine keeps what was taken back until the next message.
+  const end = history.data?.findIndex(({ info }) => info.id === revertedFrom) ?? -1;
+  const ofTurns = mergeTaskChanges(end < 0 ? history.data : history.data?.slice(0, end));
   if (ofTurns.length > 0) return ofTurns;
   const whole = await current(replyTo(session.diff({ sessionID, directory })));
   const isUnanswered = whole.response === undefined;

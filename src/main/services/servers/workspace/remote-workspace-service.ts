@@ -41,6 +41,8 @@ export interface WorkspacePlace {
   readonly relative: string;
   readonly binding: RemoteBinding;
   readonly client: RemoteClients;
+  /** The message from which on the user has taken back what was done. */
+  readonly revertedFrom: string | null;
   /** Its files lie in a project of a server that is connected directly. */
   readonly isDirect: boolean;
   /** Gives the answer back, unless the chat has moved on since the place was taken. */
@@ -158,7 +160,7 @@ export class RemoteWorkspaceService {
     const { authority, connections } = this.#options;
     const { chatId, relative } = parseRemoteWorkspacePath(path);
     const binding = authority.binding(chatId);
-    const { client } = await authority.context(chatId);
+    const { client, chat } = await authority.context(chatId);
     authority.assertCurrent(binding);
     const { kind } = connections.get(binding.connectionId);
     return {
@@ -166,6 +168,7 @@ export class RemoteWorkspaceService {
       relative,
       binding,
       client,
+      revertedFrom: chat.revertedFrom ?? null,
       isDirect: kind === 'opencode' && binding.environmentId === null,
       async current(answer) {
         const told = await answer;

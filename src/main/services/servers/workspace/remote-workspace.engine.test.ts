@@ -137,7 +137,7 @@ test.each(['opencode', 'supervisor'] as const)(
   async kind => {
     const bash = (command: string) => [{ call: 'bash', with: { command, description: 'Works' } }];
     const script = [bash('echo second > a.md; echo new > b.md'), [{ say: 'Done' }]];
-    const { repository, workspace, chatId, at, say } = await served(kind, script);
+    const { repository, workspace, chats, chatId, at, say } = await served(kind, script);
     await say(chatId, 'Change it');
     const changes = [
       { path: 'a.md', status: 'modified', additions: 1, deletions: 1 },
@@ -157,6 +157,11 @@ test.each(['opencode', 'supervisor'] as const)(
         },
       ],
     });
+    const [asked] = await chats.messages(chatId);
+    await chats.revert(chatId, asked?.id ?? '');
+    expect(await repository.taskChanges(chatId)).toMatchObject({ folders: [{ changes: [] }] });
+    await chats.unrevert(chatId);
+    expect(await repository.taskChanges(chatId)).toMatchObject({ folders: [{ changes }] });
     if (kind === 'opencode') return;
     expect(await repository.branches(at(''))).toBeNull();
     await expect(workspace.write(at('a.md'), 'x')).rejects.toThrow('action-unavailable');
@@ -183,6 +188,7 @@ async function served(
     ...{ authority: chats.authority, connections, projectFiles },
   });
   return {
+    chats,
     chatId,
     say,
     workspace,
