@@ -51,8 +51,21 @@ test('terminals have their limits, end on their server, and are gone with their 
   expect(await shells()).toEqual([]);
 });
 
-async function servedTerminals() {
-  const served = await chatsOnServer('opencode');
+test('a terminal of a managed server ends with its environment, and can then be closed', async () => {
+  const { chatId, start, stopEnvironment } = await servedTerminals('supervisor');
+  const { terminals, events, said } = start();
+  const { id } = await terminals.open(chatId, 100, 30);
+  await terminals.write(id, 'pwd\r');
+  await expect.poll(() => said(id), PATIENCE).toMatch(/[\r\n]\/workspace\r/);
+  await stopEnvironment();
+  expect(await terminals.list(chatId)).toMatchObject([{ id, exited: true }]);
+  expect(events.at(-1)).toEqual({ type: 'exit', id, code: null });
+  await terminals.close(id);
+  expect(await terminals.list(chatId)).toEqual([]);
+});
+
+async function servedTerminals(kind: 'opencode' | 'supervisor' = 'opencode') {
+  const served = await chatsOnServer(kind);
   const { server, store, connections, settings } = served;
   const chats = served.start();
   const { id: chatId } = await chats.sessions.create(settings());
@@ -60,6 +73,10 @@ async function servedTerminals() {
   return {
     server,
     chatId,
+    async stopEnvironment() {
+      const { connectionId, environmentId, generation } = authority.binding(chatId);
+      await connections.stopEnvironment(connectionId, environmentId ?? '', generation);
+    },
     /** Those that run on the server. */
     async shells() {
       const { client, binding } = await authority.context(chatId);
