@@ -17,7 +17,7 @@ export const SERVER_SCREENS: readonly Screen[] = [
   { name: 'server-cloud', open: adds('remote.cloud.title') },
   { name: 'task-place', open: choosePlace },
   { name: 'server-skills', open: showSkills, scrolls: '.settings-body' },
-  { name: 'server-connectors', open: showConnectors, scrolls: '.settings-body' },
+  { name: 'server-connectors', open: showConnectors },
   { name: 'server-memory', open: showMemory, scrolls: '.settings-body' },
   { name: 'server-result', open: showResult, scrolls: '.settings-body' },
   { name: 'server-storage', open: showStorage, scrolls: '.settings-body' },
@@ -70,12 +70,14 @@ async function showConnectors(stage: Stage): Promise<void> {
   const { app, t } = stage;
   const server = await addDirect(stage);
   await app.call('remote.configureConnector', ...server, {
-    ...{ id: 'tool', name: 'Warehouse', url: '', enabled: true, shareCredentials: true },
+    ...{ id: 'tool', name: 'GitHub Warehouse', url: '', enabled: true, shareCredentials: true },
     command: ['node', '/opt/tools/browser.ts'],
   });
   await opensSettings('connectors')(stage);
   await app.click(SERVER_NAME);
-  await app.see('Warehouse');
+  await app.see('GitHub Warehouse');
+  await app.click(t('settings.connectors.search'));
+  await app.type('github');
   await app.click(`${t('common.add')}: GitHub`);
 }
 
