@@ -1,15 +1,19 @@
 /** What the agents of a server have of the user's, on a server of today and on one that was never updated. */
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import { startTestServer } from '../../../../test/support/servers/stand-in-server.ts';
 import { testVault } from '../../../../test/support/sign-in-device.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
+import { openSitePage } from '../../../../test/support/window/component-page.ts';
+import { CONNECTOR_CATALOG } from '../../../domain/connectors/connector-catalog.ts';
 import { DIRECT_PROJECTS_DIRECTORY as PLACE } from '../../../domain/servers/server-tasks.ts';
+import { signedInService, signInAt } from '../../services/connectors/fixtures/signed-in-service.ts';
 import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import { SkillsService } from '../../services/skills/skills-service.ts';
+import { readProfileSetting } from '../../services/store/profile-settings.ts';
 import { createServerFeatures } from './create-server-features.ts';
 
 const SERVERS = [
@@ -75,6 +79,41 @@ test.each(SERVERS)('%s runs a command of this computer until it is removed', asy
   expect(passwordsOf(folder)).not.toContain('the-users-own-secret');
 });
 
+test('a server gets a sign-in of its own, which ends when its connector is removed', async () => {
+  const service = await signedInService();
+  const { entry } = service;
+  vi.spyOn(CONNECTOR_CATALOG, 'find').mockReturnValue(entry);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { id, folder, features, pages, store } = await featuresOf(false);
+  await using browser = await openSitePage();
+  const { name, url } = entry;
+  const connector = {
+    ...{ id: 'remote_notes', name, url, catalogId: entry.id },
+    ...{ enabled: false, shareCredentials: true },
+  };
+  const elsewhere = { ...connector, url: 'https://elsewhere.test/mcp' };
+  await expect(features.configure(id, PLACE, elsewhere)).rejects.toThrow('consent-required');
+
+  const adding = features.configure(id, PLACE, connector);
+  await Promise.race([adding, expect.poll(() => pages.length).toBe(1)]);
+  await signInAt(browser.page, pages[0]);
+  const added = await adding;
+  expect(added).toMatchObject({ name: 'Notes', catalogId: 'notes', enabled: false });
+  const [record] = JSON.parse(readFileSync(join(folder, 'connectors.json'), 'utf8'));
+  const { TARN_CONNECTOR_CREDENTIALS: given } = record.definition.environment;
+  expect(JSON.parse(given).tokens.access_token).toBe(service.used[0]);
+
+  const row = `server-connector-auth:${id}:${added.id}`;
+  expect(readProfileSetting(store, row, null)).toEqual(expect.any(String));
+  service.expireTokens();
+  const again = features.configure(id, PLACE, { ...connector, name: 'Again' });
+  again.catch(() => {});
+  await features.remove(id, PLACE, 'remote_notes');
+  await expect(again).rejects.toThrow(/cancelled/);
+  expect(readProfileSetting(store, row, 'none')).toBeNull();
+  expect(await features.list(id, PLACE)).toEqual([]);
+});
+
 async function featuresOf(isOld: boolean) {
   const folder = temporaryFolder();
   const server = await startTestServer({ folder, isOld });
@@ -84,13 +123,14 @@ async function featuresOf(isOld: boolean) {
   const { id } = await connections.add(server.input);
   const profile = temporaryFolder();
   const local = new SkillsService(profile, { homes: () => ({ home: profile, env: {} }) });
-  const { platform } = testPlatform();
+  const pages: string[] = [];
+  const { platform } = testPlatform({ openExternal: async page => void pages.push(page) });
   const { close, ...services } = createServerFeatures(
     { platform, store, account: { vault: testVault() }, skills: { load: async () => local } },
     connections,
   );
   onTestFinished(close);
-  return { ...services, id, folder, local, profile };
+  return { ...services, id, folder, local, profile, pages, store };
 }
 
 /** Those of the server's engine, among which nothing of ours may stay. */

@@ -1,11 +1,10 @@
 /** Signing in to a connector with a real provider and a real browser. */
-import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { testVault } from '../../../../test/support/sign-in-device.ts';
 import { openSitePage } from '../../../../test/support/window/component-page.ts';
 import type { ConnectorServiceOptions } from './connector-options.ts';
 import { ConnectorService } from './connector-service.ts';
-import { signedInService } from './fixtures/signed-in-service.ts';
+import { signedInService, signInAt } from './fixtures/signed-in-service.ts';
 
 test('the user signs in once, and the tokens are renewed from then on', async () => {
   const service = await signedInService();
@@ -16,7 +15,7 @@ test('the user signs in once, and the tokens are renewed from then on', async ()
 
   const connected = Promise.all([connectors.connect('notes'), connectors.connect('notes')]);
   await Promise.race([connected, expect.poll(() => profile.opened.length).toBe(1)]);
-  await signIn(page, profile.opened[0]);
+  await signInAt(page, profile.opened[0]);
   expect(await page.textContent('body')).toBe('Sign-in complete. Return to Tarn Verdal.');
   expect(await connected).toEqual([1, 1]);
   const again = await page.reload();
@@ -54,17 +53,6 @@ test('a sign-in ends when the connector is disconnected, and its way back leads 
   const back = await fetch(`${query.get('redirect_uri')}?code=late&state=${query.get('state')}`);
   expect([back.status, profile.rows.get('notes')]).toEqual([400, null]);
 });
-
-/** The provider's own pages take any name. */
-async function signIn(page: Page, address = ''): Promise<void> {
-  await page.route(/fonts/, route => route.abort());
-  await page.goto(address);
-  await page.fill('[name=login]', 'vera');
-  await page.fill('[name=password]', 'any');
-  await page.click('[type=submit]');
-  await page.click('[name=prompt][value=consent] ~ [type=submit]');
-  await page.waitForURL(/callback/);
-}
 
 /** What stays from one start of the service to the next. */
 function profileWith({ entry }: Pick<Awaited<ReturnType<typeof signedInService>>, 'entry'>) {
