@@ -8,6 +8,7 @@ import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
 import { compressCall } from './benchmarks/call-compression.ts';
+import { searchCalls } from './benchmarks/call-search.ts';
 import { openAllChats, searchKeys } from './benchmarks/chat-lists.ts';
 import { cloudDownload } from './benchmarks/cloud-download.ts';
 import { openCode } from './benchmarks/code-file.ts';
@@ -51,6 +52,7 @@ const benchmarks: readonly Benchmark[] = [
   startWithServers,
   startWithCalls,
   compressCall,
+  searchCalls,
   memoryAtRest,
   roundTrip,
   upload,

@@ -1,10 +1,21 @@
+import { mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { DEFAULT_AGENT, PLAN_AGENT } from '../src/domain/agent/agents.ts';
 import type { CallRecord } from '../src/domain/calls/call-record.ts';
 import type { TranscriptionSnapshot } from '../src/domain/calls/transcription-state.ts';
+import type { ChatRecord } from '../src/domain/chats/chat-records.ts';
 import type { StreamEvent } from '../src/domain/ports/port-events.ts';
+import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../src/domain/tasks/task-settings.ts';
+import { activeProfileDir } from '../src/main/services/account/profiles.ts';
 import type { App } from './support/application/app.ts';
 import { createAppProfile } from './support/application/app-profile.ts';
+import { workingApp } from './support/application/working-app.ts';
+import { callRecord, transcript } from './support/records/calls.ts';
 import { SoundServer } from './support/sound/sound-server.ts';
+
+/** Of both sides. */
+const BYTES_A_SECOND = 2 * 2 * 16_000;
 
 test('a call is recorded by itself, and transcribed although the application was killed', async () => {
   const sound = await SoundServer.start();
@@ -26,6 +37,9 @@ test('a call is recorded by itself, and transcribed although the application was
   await expect.poll(() => stateOf(app)).toMatchObject({ recording: { appId: 'zoom', auto: true } });
   const id = (await stateOf(app)).recording?.callId ?? '';
   await expect.poll(() => app.events.some(hearsBothSides)).toBe(true);
+  // Of less than a second nothing is kept.
+  const recording = join(activeProfileDir(profile.dataDir), 'transcription/calls', id, 'audio.wav');
+  await expect.poll(() => statSync(recording).size).toBeGreaterThan(2 * BYTES_A_SECOND);
   kill = async () => {
     kill = async () => {};
     await app.kill();
@@ -38,6 +52,47 @@ test('a call is recorded by itself, and transcribed although the application was
   const { segments, speakers } = await callOf(next, id);
   expect(speakers.map(speaker => speaker.id)).toEqual(['me', 's1']);
   expect(new Set(segments.map(({ speaker }) => speaker)).size).toBe(2);
+});
+
+test('an agent answers from what was said in a call, unless it may only read files', async () => {
+  const heard: string[] = [];
+  const prompts: string[] = [];
+  const profile = await workingApp(({ tools, messages }) => {
+    if (tools.length === 0) return [{ say: 'Title' }];
+    const last = messages.at(-1);
+    if (last?.role === 'tool') {
+      heard.push(last.text);
+      return [{ say: 'Done' }];
+    }
+    prompts.push(messages.find(({ role }) => role === 'system')?.text ?? '');
+    return [{ call: 'host_calls_search', with: { query: 'договор' } }];
+  });
+  // The first sign-in decides which folder is the profile's.
+  await (await profile.start()).stop();
+  const call = callRecord({
+    status: 'ready',
+    title: 'Смета',
+    segments: transcript('me: Итак', 's1: Мы обо всём договорились'),
+  });
+  const folder = join(activeProfileDir(profile.dataDir), 'transcription/calls', call.id);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'call.json'), JSON.stringify(call));
+
+  const app = await profile.start();
+  for (const agent of [DEFAULT_AGENT, PLAN_AGENT]) {
+    const settings: TaskSettings = { ...DEFAULT_TASK_SETTINGS, isolation: 'process', agent };
+    const { id } = (await app.call('agent.createChat', settings)) as ChatRecord;
+    await app.call('agent.send', id, 'What did we agree on?', []);
+    const statusOf = async () => {
+      const chats = (await app.call('agent.listChats')) as readonly ChatRecord[];
+      return chats.find(chat => chat.id === id)?.status;
+    };
+    await expect.poll(statusOf).toBe('done');
+  }
+  expect(heard[0]).toContain(`[${call.id}] «Смета»`);
+  expect(heard[0]).toContain('Мы обо всём **договор**ились');
+  expect(heard[1]).not.toContain('Смета');
+  expect(prompts.map(prompt => prompt.includes('host_calls_search'))).toEqual([true, false]);
 });
 
 async function stateOf(app: App): Promise<TranscriptionSnapshot> {
