@@ -12,6 +12,7 @@ declare module 'react' {
     '--rise'?: string;
     '--reasoning-share'?: number;
     '--reasoning-stops'?: number;
+    '--speaker-color'?: string;
     '--time'?: string;
     '--titlebar-sidebar'?: string;
     '--tree-index'?: number;

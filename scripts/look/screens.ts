@@ -1,6 +1,7 @@
 /** The screens of `npm run look`, and how a user gets to each. */
 
 import type { TextKey } from '../../src/application/texts/translator.ts';
+import { CALL_SCREENS } from './call-screens.ts';
 import { COMPUTER_SCREENS } from './computer-screens.ts';
 import {
   beginConversation,
@@ -49,6 +50,7 @@ export const SCREENS: readonly Screen[] = [
   { name: 'chat-activity', open: runningCommand },
   { name: 'decisions', open: inTurn(askedQuestion, presses('nav.decisions')) },
   ...SCHEDULE_SCREENS,
+  ...CALL_SCREENS,
   { name: 'chat-done', open: finishedTask },
   ...UNDO_SCREENS,
   ...WORKSPACE_SCREENS,

@@ -3,10 +3,13 @@
  * draws it while `ui.view` names it, and its `row`, if it has one, leads there from the sidebar.
  */
 import { type ComponentType, lazy } from 'react';
+import type { AppCore } from '../../src/application/app/app-core.ts';
 import type { AppView } from '../../src/application/app/ui-state.ts';
 import { pendingDecisions } from '../../src/application/decisions/inbox-order.ts';
+import type { Capabilities } from '../../src/application/ports/capabilities.ts';
 import type { TextKey } from '../../src/application/texts/translator.ts';
 import { useHomeStore } from '../app/app-context.tsx';
+import { RecordingMark } from '../calls/recording-mark.tsx';
 import { usePeerViews } from '../computers/use-peer-views.ts';
 import type { IconName } from '../kit/icon-paths.ts';
 
@@ -23,6 +26,12 @@ export interface ViewRow {
   readonly useCount?: () => number;
   /** They wait for the user: the count stands out, and the collapsed sidebar tells it too. */
   readonly urgent?: boolean;
+  /** What goes on there; the collapsed sidebar has it `compact`. */
+  readonly Activity?: ComponentType<{ readonly compact: boolean }>;
+  /** For a page that some windows can't have. */
+  readonly isOffered?: (capabilities: Capabilities) => boolean;
+  /** In place of showing the page and nothing else. */
+  readonly open?: (app: AppCore) => void;
 }
 
 /** Their rows stand in this order. */
@@ -38,6 +47,16 @@ export const VIEWS: { readonly [Name in AppView]?: View } = {
   scheduled: {
     Page: lazy(() => import('../schedules/scheduled-page.tsx')),
     row: { label: 'nav.scheduled', icon: 'clock', useCount: useEnabledTasks },
+  },
+  transcription: {
+    Page: lazy(() => import('../calls/calls-page.tsx')),
+    row: {
+      label: 'nav.transcription',
+      icon: 'wave',
+      Activity: RecordingMark,
+      isOffered: ({ transcription }) => transcription !== null,
+      open: app => app.showTranscription(),
+    },
   },
   peer: { Page: lazy(() => import('../computers/chat/peer-page.tsx')) },
   project: { Page: lazy(() => import('../projects/home/project-page.tsx')) },

@@ -3,6 +3,10 @@
  * order, and the search finds what the entry names.
  */
 import type { ComponentType } from 'react';
+import {
+  CALL_PERMISSION_TEXTS,
+  callPermissions,
+} from '../../src/application/calls/call-permissions.ts';
 import { CONNECTOR_FILTERS } from '../../src/application/connectors/connector-filters.ts';
 import {
   computerPermissions,
@@ -191,12 +195,20 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'access',
     icon: 'lock',
     component: PermissionsSection,
-    search: ({ capabilities: { executionPlatform }, state: { hostPermissions } }) => [
-      'settings.permissions.computer',
-      ...computerPermissions(hostPermissions).map(({ id }) => `settings.computer.${id}` as const),
-      executionPlatform === 'darwin' &&
-        lacksPermission(hostPermissions) &&
+    search: ({ capabilities, state: { hostPermissions: host, transcription } }) => [
+      ...(capabilities.localPlace ? (['settings.permissions.computer'] as const) : []),
+      ...computerPermissions(host).map(({ id }) => `settings.computer.${id}` as const),
+      capabilities.executionPlatform === 'darwin' &&
+        lacksPermission(host) &&
         'settings.computer.walkthrough',
+      ...(transcription ? (['settings.permissions.calls'] as const) : []),
+      ...(
+        callPermissions(capabilities, {
+          capture: transcription?.permissions ?? null,
+          host,
+          browserMicrophone: 'prompt',
+        }) ?? []
+      ).map(({ id }) => CALL_PERMISSION_TEXTS[id]),
     ],
   },
   servers: {
@@ -261,11 +273,17 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'app',
     icon: 'box',
     component: ArchiveSection,
-    search: () => [
+    search: ({ state: { transcription } }) => [
       { key: 'settings.archive.archived', target: 'archived-chats' },
       { key: 'settings.archive.deleted', target: 'deleted-chats' },
       'settings.archive.removeAll',
       'settings.archive.purgeAll',
+      transcription?.calls.some(({ archived }) => archived) === true && {
+        key: 'settings.archive.calls',
+        target: 'archived-calls',
+      },
+      transcription !== null && 'settings.archive.recordings',
+      transcription !== null && 'settings.archive.recordingsKeep',
     ],
   },
   about: {

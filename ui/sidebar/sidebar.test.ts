@@ -73,6 +73,7 @@ test('the arrows pass over heads and secondary buttons, and stop at the ends', a
     ['ArrowDown', 'All chats'],
     ['ArrowDown', 'Decisions'],
     ['ArrowDown', 'Scheduled'],
+    ['ArrowDown', 'Transcription'],
     ['ArrowDown', 'site'],
     ['ArrowDown', 'a'],
     ['ArrowDown', 'b'],

@@ -227,10 +227,13 @@ export class CallCard {
     const own = this.#readingSummary;
     const read = await failures.guarded(ports.transcription.call(id), null);
     if (!read || this.#disposed || own !== this.#readingSummary) return;
-    this.#patchCall(id, ({ chapters: _, ...call }) => ({
+    // Once its sound is compressed or gone, the old address leads nowhere.
+    if (this.latestCall(id)?.audio !== read.audio) this.#audio = undefined;
+    this.#patchCall(id, ({ chapters: _, audio: __, ...call }) => ({
       ...call,
       digest: read.digest ?? { status: 'none' },
       ...(read.chapters && { chapters: read.chapters }),
+      ...(read.audio && { audio: read.audio }),
     }));
   }
 

@@ -47,6 +47,12 @@ export class SaveScheduler {
     this.#update();
   }
 
+  /** The field has gone back to what is stored. */
+  cancel(key: string): void {
+    this.#forgetPending(key);
+    this.#update();
+  }
+
   /** Saves all that waits. Answers whether everything is saved now. */
   async flush(): Promise<boolean> {
     while (this.#pending.size + this.#running.size > 0) {

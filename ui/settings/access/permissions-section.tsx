@@ -1,4 +1,4 @@
-/** What the system lets agents do with the programs of this computer. */
+/** What the system lets agents do with the programs of this computer, and calls be recorded by. */
 import { useEffect } from 'react';
 import {
   type ComputerPermission,
@@ -11,9 +11,20 @@ import { Icon } from '../../kit/icon.tsx';
 import { Dot } from '../../kit/status-marks.tsx';
 import { SettingRow } from '../parts/setting-row.tsx';
 import { SettingsGroup } from '../parts/settings-group.tsx';
+import { CallPermissions } from './call-permissions.tsx';
 import './permissions-section.css';
 
 export function PermissionsSection() {
+  const { localPlace } = useCapabilities();
+  return (
+    <>
+      {localPlace && <ComputerPermissions />}
+      <CallPermissions />
+    </>
+  );
+}
+
+function ComputerPermissions() {
   const t = useT();
   const { onboarding, sandbox } = useApp();
   const { executionPlatform } = useCapabilities();

@@ -1,4 +1,4 @@
-/** The chats that were taken off the lists, and the ways back. */
+/** The chats and calls that were taken off the lists, and the ways back. */
 import { useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { ChatRecord } from '../../../src/domain/chats/chat-records.ts';
@@ -14,6 +14,8 @@ import {
   purgeDeletedQuestion,
   removeArchivedQuestion,
 } from './archive-question.ts';
+import { ArchivedCalls } from './archived-calls.tsx';
+import { CallsRetention } from './calls-retention.tsx';
 import { goOnAt, stopsAfter } from './keyboard-path.ts';
 import { ShelfHeader } from './shelf-header.tsx';
 import { ShelvedChat } from './shelved-chat.tsx';
@@ -45,6 +47,8 @@ export function ArchiveSection() {
     <>
       <ChatShelf shelf="archived" questionForAll={removeArchivedQuestion} onAsk={ask} />
       <ChatShelf shelf="deleted" questionForAll={purgeDeletedQuestion} onAsk={ask} />
+      <ArchivedCalls />
+      <CallsRetention />
       {question && (
         <ConfirmDialog
           open
