@@ -153,7 +153,7 @@ async function moveToServer(stage: Stage): Promise<void> {
   await keepTasks(stage);
   await app.click({ name: t('scheduled.edit'), within: WORDS[t.language].brief });
   await app.click({ name: new RegExp(`^${t('remote.target')}:`), within: { css: '.dialog' } });
-  await app.click({ css: '[role=radio]:not([aria-checked=true])' });
+  await app.click({ css: '.task-popover [role=radio]:not([aria-checked=true])' });
   await app.see(t('remote.jobs.timezone'));
   await app.gone({ css: '.schedule-editor-problem' });
 }

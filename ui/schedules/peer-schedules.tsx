@@ -4,7 +4,9 @@ import {
   EMPTY_PEER_SOURCE,
   type PeerJob,
   type PeerSource,
+  peerJobs,
   peerTaskKey,
+  peerTasks,
 } from '../../src/application/computers/peer-source.ts';
 import type { PeerSourceClient } from '../../src/application/computers/peer-sources.ts';
 import {
@@ -12,6 +14,7 @@ import {
   nextRunText,
   scheduleCanFire,
 } from '../../src/application/schedules/schedule-texts.ts';
+import { serverJobKey } from '../../src/application/schedules/server-jobs.ts';
 import { serverDisplayName, serverKind } from '../../src/application/servers/server-names.ts';
 import { isDeviceReachable } from '../../src/domain/computers/peers.ts';
 import type { RemoteDevice } from '../../src/domain/computers/remote-control.ts';
@@ -47,31 +50,22 @@ export function PeerSchedules({ computers, now }: PeerSchedulesProps) {
   const home = useHomeApp();
   const action = useAction({ onError: text => home.toasts.toast(text, 'error') });
   return computers.flatMap(({ device, source }) => {
-    const handedOver = new Set(source.jobs.map(({ job }) => job.localTaskId));
     const row = { device, now, action };
     return [
-      ...source.tasks
-        .filter(({ id, remoteOwner }) => !handedOver.has(id) && !isOnServer(remoteOwner))
-        .map(task => <PeerTaskRow key={peerTaskKey(device.id, task.id)} {...row} task={task} />),
-      ...source.jobs
-        .filter(({ job }) => job.ownership !== 'revoked')
-        .map(entry => {
-          const server = source.servers.find(({ id }) => id === entry.connectionId);
-          const id = jobIdOf(entry);
-          return (
-            <PeerJobRow key={peerTaskKey(device.id, id)} {...row} entry={entry} server={server} />
-          );
-        }),
+      ...peerTasks(source).map(task => (
+        <PeerTaskRow key={peerTaskKey(device.id, task.id)} {...row} task={task} />
+      )),
+      ...peerJobs(source).map(entry => {
+        const server = source.servers.find(({ id }) => id === entry.connectionId);
+        const key = peerTaskKey(device.id, jobIdOf(entry));
+        return <PeerJobRow key={key} {...row} entry={entry} server={server} />;
+      }),
     ];
   });
 }
 
-function isOnServer(owner: ScheduledTask['remoteOwner']): boolean {
-  return owner?.phase === 'server' || owner?.phase === 'revoked';
-}
-
 function jobIdOf({ connectionId, job }: PeerJob): string {
-  return `${connectionId} ${job.id}`;
+  return serverJobKey(connectionId, job.id);
 }
 
 interface PeerTaskRowProps {

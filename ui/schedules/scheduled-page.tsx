@@ -1,5 +1,6 @@
 /** The tasks that start by themselves: when they run, how that went, and what can be changed. */
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { tasksWithoutJob } from '../../src/application/schedules/server-jobs.ts';
 import type { EditableJob } from '../../src/application/schedules/server-schedules-controller.ts';
 import type { ScheduledTask } from '../../src/domain/schedules/scheduled-tasks.ts';
 import { useApp, useStore } from '../app/app-context.tsx';
@@ -26,9 +27,9 @@ export default function ScheduledPage() {
   const now = useNow(CLOCK_MS);
   const servers = useServerJobs();
   const jobs = servers.flatMap(({ known }) => known.jobs ?? []);
-  const handedOver = new Set(jobs.map(({ localTaskId }) => localTaskId));
-  const tasks = useStore(state => state.scheduledTasks).filter(
-    ({ id, remoteOwner }) => remoteOwner?.phase !== 'revoked' && !handedOver.has(id),
+  const tasks = tasksWithoutJob(
+    useStore(state => state.scheduledTasks),
+    jobs,
   );
   const computers = usePeerSchedules();
   const [edited, edit] = useState<ScheduledTask | EditableJob | 'new' | null>(null);

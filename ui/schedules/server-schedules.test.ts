@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { activeState, device, peerView } from '../../src/application/computers/peers.fixture.ts';
 import { scheduledTask } from '../../test/support/records/scheduled-task.ts';
 import { openMainLayout } from '../../test/support/window/main-layout.ts';
 import type { Answers } from '../../test/support/window/scripted-window.ts';
@@ -64,6 +65,9 @@ test('a task that a server took over is one row, which changes what was seen of 
   const row = page.getByRole('listitem', { name: 'Morning brief' });
   await row.getByText('Jan 1, 2097, 9:00 AM').waitFor();
   expect(await page.getByRole('listitem', { name: 'taken' }).count()).toBe(0);
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('morning\n');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe(JOB.name);
   await row.getByRole('switch').click();
   await calls('remote.setJobEnabled').toEqual([[SERVER.id, 'job', 3, false]]);
   await row.getByRole('button', { name: 'Delete' }).click();
@@ -151,4 +155,29 @@ test('a job is changed where it works, also in a project that was made elsewhere
     ...settings,
   };
   await calls('remote.updateJob').toEqual([[SERVER.id, 'job', 3, change]]);
+});
+
+test('what a server of another computer starts is paused there, as it was seen here', async () => {
+  const { page } = await openMainLayout({ 'scheduled.list': [], 'remote.list': [] });
+  const peers = { state: activeState(device('desk')), views: { desk: peerView('desk') } };
+  await page.evaluate(`(() => {
+    const told = (window.told = []);
+    scripted.app.sources.install(() => ({
+      scheduled: { list: async () => [] },
+      remote: {
+        list: async () => [${JSON.stringify(SERVER)}],
+        jobs: async () => [{ ...${JSON.stringify(JOB)}, enabled: told.length === 0 }],
+        setJobEnabled: async (...job) => void told.push(job),
+      },
+      dispose() {},
+    }));
+    const { store } = scripted.app;
+    store.patch({ peers: { ...store.get().peers, ...${JSON.stringify(peers)} } });
+  })()`);
+  await page.getByRole('button', { name: /^Scheduled/ }).click();
+  const row = page.getByRole('listitem', { name: JOB.name });
+  await row.getByRole('img', { name: 'On server Attic · On the computer The desk' }).waitFor();
+  await row.getByRole('switch').click();
+  await row.getByText('paused').waitFor();
+  expect(await page.evaluate('told')).toEqual([[SERVER.id, 'job', 3, false]]);
 });

@@ -6,6 +6,7 @@ import {
   nextRunText,
   scheduleCanFire,
 } from '../../src/application/schedules/schedule-texts.ts';
+import { serverJobKey } from '../../src/application/schedules/server-jobs.ts';
 import type { EditableJob } from '../../src/application/schedules/server-schedules-controller.ts';
 import { serverDisplayName, serverKind } from '../../src/application/servers/server-names.ts';
 import { errorMessageText } from '../../src/application/texts/error-texts.ts';
@@ -123,7 +124,7 @@ function ServerScheduleRow(props: ServerScheduleRowProps) {
   const { runs, lastRun, openLast } = useRuns(props);
   return (
     <ScheduleRow
-      id={`${connection.id} ${id}`}
+      id={serverJobKey(connection.id, id)}
       name={name}
       place={
         <CompactPlaceBadge

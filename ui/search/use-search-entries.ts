@@ -4,6 +4,7 @@ import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { usePeerViews } from '../computers/use-peer-views.ts';
 import type { SelectOption } from '../kit/select.tsx';
+import { useServerJobs } from '../schedules/use-server-jobs.ts';
 
 /** What can be found, and the places where it lies. */
 export function useSearchEntries() {
@@ -11,18 +12,21 @@ export function useSearchEntries() {
   const chats = useStore(state => state.chats);
   const settings = useStore(state => state.settings);
   const scheduledTasks = useStore(state => state.scheduledTasks);
+  const serverJobs = useStore(state => state.serverJobs);
   const decisions = useStore(state => state.decisions);
   const decisionsHeld = useStore(state => state.decisionsHeld);
   const remoteConnections = useStore(state => state.remoteConnections);
   const peers = useStore(state => state.peers);
   const sources = useStore(state => state.sources);
   usePeerViews();
+  useServerJobs();
   const entries = useMemo(
     () =>
       searchEntries(t, {
         chats,
         settings,
         scheduledTasks,
+        serverJobs,
         decisions,
         decisionsHeld,
         remoteConnections,
@@ -34,6 +38,7 @@ export function useSearchEntries() {
       chats,
       settings,
       scheduledTasks,
+      serverJobs,
       decisions,
       decisionsHeld,
       remoteConnections,

@@ -9,11 +9,13 @@ import { lastSegment } from '../../domain/files/file-names.ts';
 import type { ScheduledTask } from '../../domain/schedules/scheduled-tasks.ts';
 import type { MessageSearchHit } from '../../domain/search/message-search.ts';
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import type { RemoteJobView } from '../../domain/servers/server-jobs.ts';
 import type { AppState } from '../app/app-state.ts';
-import { EMPTY_PEER_SOURCE, peerTaskKey } from '../computers/peer-source.ts';
+import { EMPTY_PEER_SOURCE, peerJobs, peerTaskKey, peerTasks } from '../computers/peer-source.ts';
 import { askingChatText, decisionLabel } from '../decisions/decision-texts.ts';
 import { pendingDecisions } from '../decisions/inbox-order.ts';
 import { deriveProjects, type ProjectEntry } from '../projects/derive-projects.ts';
+import { serverJobKey, tasksWithoutJob } from '../schedules/server-jobs.ts';
 import { serverDisplayName, serverKind } from '../servers/server-names.ts';
 import { platformIcon } from '../texts/names.ts';
 import { chatTitleText } from '../texts/title-texts.ts';
@@ -70,6 +72,7 @@ type Searched = Pick<
   | 'chats'
   | 'settings'
   | 'scheduledTasks'
+  | 'serverJobs'
   | 'decisions'
   | 'decisionsHeld'
   | 'remoteConnections'
@@ -86,7 +89,7 @@ export function searchEntries(t: Translator, state: Searched): readonly SearchEn
     ...deriveProjects(chats, settings.projects, settings.chatProjects).map(project =>
       projectEntry(project, places),
     ),
-    ...state.scheduledTasks.map(scheduledEntry),
+    ...scheduledEntries(state, places),
     ...pendingDecisions(state).map(decision => decisionEntry(t, decision, places)),
     ...peerComputers(state.peers.state.devices, state.peers.views).flatMap(computer =>
       peerEntries(t, computer, state.sources[computer.device.id]),
@@ -142,12 +145,13 @@ function peerEntries(
         target: { kind: 'peer-chat', deviceId, chatId: chat.id },
       };
     }),
-    ...source.tasks.map(task => ({
-      ...scheduledEntry(task),
-      id: `scheduled:${deviceId}:${task.id}`,
-      place,
-      target: { kind: 'scheduled', id: peerTaskKey(deviceId, task.id) } as const,
-    })),
+    ...peerTasks(source).map(task =>
+      scheduledEntry({ ...task, id: peerTaskKey(deviceId, task.id) }, place),
+    ),
+    ...peerJobs(source).map(({ connectionId, job }) => {
+      const key = serverJobKey(connectionId, job.id);
+      return jobEntry(peerTaskKey(deviceId, key), job, place);
+    }),
     ...decisions.map(
       ({ partId, chatId, chatTitle, summary, askedAt }): SearchEntry => ({
         id: `decision:${deviceId}:${partId}`,
@@ -197,7 +201,37 @@ function projectEntry(project: ProjectEntry, places: Places): SearchEntry {
   };
 }
 
-function scheduledEntry({ id, name, prompt, updatedAt }: ScheduledTask): SearchEntry {
+/** Those of this computer, and what its servers start by themselves. */
+function scheduledEntries(
+  { scheduledTasks, serverJobs }: Pick<Searched, 'scheduledTasks' | 'serverJobs'>,
+  places: Places,
+): readonly SearchEntry[] {
+  const jobsOf = [...places.keys()].map(id => [id, serverJobs[id]?.jobs ?? []] as const);
+  const tasks = tasksWithoutJob(
+    scheduledTasks,
+    jobsOf.flatMap(([, jobs]) => jobs),
+  );
+  return [
+    ...tasks.map(task => scheduledEntry(task)),
+    ...jobsOf.flatMap(([id, jobs]) =>
+      jobs
+        .filter(({ ownership }) => ownership !== 'revoked')
+        .map(job => jobEntry(serverJobKey(id, job.id), job, serverPlace(places, id))),
+    ),
+  ];
+}
+
+/** The list of a server's jobs tells only their names. */
+function jobEntry(id: string, job: RemoteJobView, place: SearchPlace): SearchEntry {
+  const { name, nextRunAt } = job;
+  return scheduledEntry({ id, name, prompt: '', updatedAt: nextRunAt ?? 0 }, place);
+}
+
+function scheduledEntry(
+  task: Pick<ScheduledTask, 'id' | 'name' | 'prompt' | 'updatedAt'>,
+  place: SearchPlace | null = null,
+): SearchEntry {
+  const { id, name, prompt, updatedAt } = task;
   return {
     id: `scheduled:${id}`,
     kind: 'scheduled',
@@ -205,7 +239,7 @@ function scheduledEntry({ id, name, prompt, updatedAt }: ScheduledTask): SearchE
     names: [name],
     body: prompt,
     detail: prompt.replaceAll(/\s+/g, ' ').slice(0, SCHEDULED_DETAIL_MAX),
-    place: null,
+    place,
     updatedAt,
     target: { kind: 'scheduled', id },
   };

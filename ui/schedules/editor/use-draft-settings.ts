@@ -76,8 +76,10 @@ function useFittingModel(
   const models = useStore(state => state.models);
   const balance = useStore(state => state.balance);
   const chosen = useStore(state => state.settings.defaultTask.modelId);
-  if (isChosen) return settings;
-  if (!runsLocally(settings.executionTarget)) {
+  const onServer = !runsLocally(settings.executionTarget);
+  // Servers choose no model for a task that names none.
+  if (isChosen && !(onServer && settings.modelId === '')) return settings;
+  if (onServer) {
     const isOffered = served?.some(model => serverModelId(model) === settings.modelId);
     const offered = served && !isOffered ? serverModelChoice(served, chosen) : undefined;
     return offered === undefined ? settings : { ...settings, modelId: offered };
