@@ -33,12 +33,15 @@ const TLS_TRUST_FAILURES: readonly unknown[] = [
 
 export type ServerHealth = Pick<ConnectionMetadata, 'version' | 'isolation'>;
 
-export async function readHealth({ baseUrl, fetch }: RemoteScope, kind: string) {
+export async function readHealth(
+  { baseUrl, fetch }: RemoteScope,
+  kind: string,
+  // An engine may have to start first.
+  signal = kind === 'opencode' ? undefined : AbortSignal.timeout(PROBE_MS),
+) {
   const isDirect = kind === 'opencode';
-  const answer = await fetch(`${baseUrl}${isDirect ? '/global/health' : '/v1/health'}`, {
-    // An engine may have to start first.
-    ...(!isDirect && { signal: AbortSignal.timeout(PROBE_MS) }),
-  });
+  const url = `${baseUrl}${isDirect ? '/global/health' : '/v1/health'}`;
+  const answer = await fetch(url, signal && { signal });
   if (!answer.ok) {
     await answer.body?.cancel();
     throw refusal(answer.status);

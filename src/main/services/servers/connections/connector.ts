@@ -4,6 +4,7 @@
  */
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import type { RemoteConnectionInfo } from '../../../../domain/servers/remote-connections.ts';
+import { isTarnCloud } from '../../../../domain/servers/server-tasks.ts';
 import { backoffMs } from '../../../../shared/backoff.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { log } from '../../log/log.ts';
@@ -17,6 +18,8 @@ import type { ServerCredentials } from './server-credentials.ts';
 
 const RECONNECT_MS = 5000;
 const RECONNECT_MAX_MS = 120_000;
+const LOOK_AGAIN_MS = 15_000;
+const LOOK_MS = 10_000;
 
 interface Retry {
   readonly timer: NodeJS.Timeout | undefined;
@@ -36,11 +39,15 @@ export class Connector {
   readonly #attempts = new Map<string, object>();
   readonly #retries = new Map<string, Retry>();
   readonly #renewals = new Map<string, NodeJS.Timeout>();
+  /** The connected servers that are asked at this moment whether they are still there. */
+  readonly #asked = new Set<string>();
+  readonly #looks: NodeJS.Timeout;
   #renewGrant: RenewCloudGrant | undefined;
   #isClosed = false;
 
   constructor(options: ConnectorOptions) {
     this.#options = options;
+    this.#looks = setInterval(() => this.#lookAgain(), LOOK_AGAIN_MS).unref();
   }
 
   setCloudRenewal(renew: RenewCloudGrant): void {
@@ -112,6 +119,7 @@ export class Connector {
 
   close(): void {
     this.#isClosed = true;
+    clearInterval(this.#looks);
     this.#attempts.clear();
     for (const id of [...this.#retries.keys()]) this.#stopRetry(id);
     for (const id of [...this.#renewals.keys()]) this.#stopRenewal(id);
@@ -139,6 +147,33 @@ export class Connector {
     saved.patch(id, { status: 'connected', ...health, error: null });
     if (kind === 'cloud') this.#inBackground(this.#renewInTime(id));
     onConnected(saved.info(id));
+  }
+
+  /** A server that goes away says nothing, and nobody may be asking it for anything. */
+  #lookAgain(): void {
+    for (const server of this.#options.saved.list()) {
+      // In the cloud the question alone would keep it awake, which costs money.
+      const isWanted = server.status === 'connected' && !isTarnCloud(server);
+      if (isWanted && !this.#asked.has(server.id)) void this.#look(server.id);
+    }
+  }
+
+  async #look(id: string): Promise<void> {
+    const { saved, access } = this.#options;
+    const lifetime = access.lifetime(id);
+    this.#asked.add(id);
+    try {
+      const scope = await access.scope({ connectionId: id });
+      await readHealth(scope, saved.get(id).metadata.kind, AbortSignal.timeout(LOOK_MS));
+    } catch (error) {
+      // It may have been removed, disconnected or connected anew meanwhile.
+      const isSame = saved.has(id) && access.lifetime(id) === lifetime && !this.#attempts.has(id);
+      if (this.#isClosed || !isSame || this.#isIdle(id)) return;
+      this.#failed(id, error);
+      if (connectionError(error) === 'remote-connection-failed') this.retryLater(id);
+    } finally {
+      this.#asked.delete(id);
+    }
   }
 
   #failed(id: string, failure: unknown): void {

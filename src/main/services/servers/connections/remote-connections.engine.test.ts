@@ -1,4 +1,5 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { openedStore } from '../../../../../test/support/records/opened-store.ts';
 import { startEngineServer } from '../../../../../test/support/servers/engine-server.ts';
 import { startTestServer } from '../../../../../test/support/servers/stand-in-server.ts';
@@ -49,4 +50,21 @@ test('a server with a certificate of its own is trusted once that is known', asy
   expect(status).toBe('connected');
   expect(await servers.matchesCertificate(id, caPem ?? '')).toBe(true);
   expect(await servers.capabilities(id, '/')).toMatchObject({ version: expect.any(String) });
+});
+
+test('a server that goes away without a word is soon shown so, and comes back by itself', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const server = await startTestServer({ kind: 'supervisor' });
+  const servers = new RemoteConnections(openedStore().store, testVault());
+  onTestFinished(() => servers.close());
+  const { id } = await servers.add(server.input);
+  const status = () => servers.get(id).status;
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(status()).toBe('connected');
+  await server.goDown();
+  vi.advanceTimersByTime(15_000);
+  await expect.poll(status, { timeout: PATIENCE_MS }).toBe('error');
+  await server.comeBack();
+  await expect.poll(status, { timeout: PATIENCE_MS }).toBe('connected');
 });
