@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { answer } from '../../../test/support/records/chat-records.ts';
 import { step } from '../../../test/support/records/message-parts.ts';
 import type { AssistantMessage } from '../../domain/chats/chat-records.ts';
-import type { ToolPart } from '../../domain/chats/message-parts.ts';
+import type { PermissionPart, ToolPart } from '../../domain/chats/message-parts.ts';
 import { chatTasks } from './shell-tasks.ts';
 
 test.each<[Partial<ToolPart>, AssistantMessage['status'], string]>([
@@ -15,4 +15,15 @@ test.each<[Partial<ToolPart>, AssistantMessage['status'], string]>([
 ])('a command that is %j in an answer that is %s counts as %s', (fields, status, expected) => {
   const message = { ...answer('a', ''), status, parts: [step('s', fields)] };
   expect(chatTasks([message], []).map(task => task.status)).toEqual([expected]);
+});
+
+const LEAVE: PermissionPart = {
+  ...{ type: 'permission', id: 'p', action: 'Run', resource: '', detail: 'ls', kind: 'shell' },
+  ...{ outsideSandbox: false, decision: null, note: '' },
+};
+
+test('a command that waits for leave is none yet', () => {
+  const parts = [step('s', { status: 'running' }), LEAVE];
+  const waiting = { ...answer('a', ''), status: 'awaiting', parts } as const;
+  expect(chatTasks([waiting], [])).toEqual([]);
 });

@@ -5,7 +5,7 @@ import type {
   SubagentRecord,
 } from '../../domain/chats/chat-records.ts';
 import { isBusy } from '../../domain/chats/chat-rules.ts';
-import type { ToolPart } from '../../domain/chats/message-parts.ts';
+import type { MessagePart, ToolPart } from '../../domain/chats/message-parts.ts';
 import { firstLine } from '../../shared/plain-text.ts';
 
 export type ActivityStatus = SubagentRecord['status'];
@@ -54,9 +54,16 @@ function shellTasksOf(
 }
 
 function tasksOf(message: AssistantMessage, agentId: string | null): readonly ShellTask[] {
-  return message.parts.flatMap(part =>
-    part.type === 'tool' && part.kind === 'shell' ? [shellTask(part, message.status, agentId)] : [],
+  return message.parts.flatMap((part, place) =>
+    part.type === 'tool' && part.kind === 'shell' && !waitsForLeave(message.parts[place + 1])
+      ? [shellTask(part, message.status, agentId)]
+      : [],
   );
+}
+
+/** The card with which a step asks the user stands right behind it: until then nothing runs. */
+function waitsForLeave(next: MessagePart | undefined): boolean {
+  return next?.type === 'permission' && next.decision === null && !next.expired;
 }
 
 function shellTask(
