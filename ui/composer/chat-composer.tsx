@@ -8,6 +8,7 @@ import { composerProject } from '../../src/application/composer/composer-project
 import { placeChip } from '../../src/application/composer/place-chip.ts';
 import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { isBusy } from '../../src/domain/chats/chat-rules.ts';
+import { remoteWorkspacePath } from '../../src/domain/servers/remote-workspace-path.ts';
 import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
 import { type ActiveTaskPlace, useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
@@ -64,7 +65,7 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
         projectBinding={chat ? undefined : popovers.chip('project')}
         folders={settings.folders}
         foldersBinding={popovers.chip('folders')}
-        repository={remote || settings.folders.length > 1 ? undefined : settings.folders[0]?.path}
+        repository={peer ? undefined : repositoryOf(place)}
       />
       <ComposerBox
         key={draftKey}
@@ -130,6 +131,12 @@ function ComposerFrame({ locked, children }: ComposerFrameProps) {
   ) : (
     <div className="composer">{children}</div>
   );
+}
+
+/** The one folder in which the task works. On a server there is none before the task is. */
+function repositoryOf({ chat, settings, remote }: ActiveTaskPlace): string | undefined {
+  if (remote) return chat ? remoteWorkspacePath(chat.id) : undefined;
+  return settings.folders.length > 1 ? undefined : settings.folders[0]?.path;
 }
 
 /** Reads what the task's server offers, and gives a new task there a model if it has none. */
