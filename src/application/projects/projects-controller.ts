@@ -1,6 +1,6 @@
 /** Creates, changes and removes projects, and moves chats between them. All of it lives in the settings. */
 import { decisionScope, projectDecisionScopes } from '../../domain/decisions/decision-scopes.ts';
-import { VerdalError } from '../../domain/ports/port-errors.ts';
+import { portErrorCode, VerdalError } from '../../domain/ports/port-errors.ts';
 import {
   chatProjectPath,
   detachProjectChats,
@@ -76,7 +76,11 @@ export class ProjectsController {
       if (!(await ports.remote.downloadProject(chatId))) return false;
     } catch (error) {
       console.warn('a project could not be downloaded:', error);
-      toasts.toastKey('project.home.downloadFailed', 'error');
+      const isOriginal = portErrorCode(error) === 'export-source-overwrite-refused';
+      toasts.toastKey(
+        isOriginal ? 'project.home.downloadIntoOriginal' : 'project.home.downloadFailed',
+        'error',
+      );
       return false;
     }
     toasts.toastKey(localPlace ? 'project.home.downloaded' : 'project.home.downloading');

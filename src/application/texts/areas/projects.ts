@@ -145,6 +145,10 @@ export const PROJECTS_TEXTS = areaTexts({
     ru: 'Не удалось скачать проект. Проверьте связь с сервером и повторите попытку.',
     en: 'Could not download the project. Check the server connection and try again.',
   },
+  'project.home.downloadIntoOriginal': {
+    ru: 'Это папка самого проекта. Выберите для копии другую папку.',
+    en: 'This is the folder of the project itself. Choose another folder for the copy.',
+  },
   'project.home.authoritativeHint': {
     ru: 'Рабочие файлы проекта находятся на сервере. Исходная папка на компьютере — отдельная копия, обратно в неё ничего не синхронизируется.',
     en: 'Working files for this project live on the server. The original computer folder remains a separate copy; there is no synchronization back to it.',
