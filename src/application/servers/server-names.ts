@@ -1,11 +1,9 @@
 /** How a connection to another place for tasks is named, and which kind of place it is. */
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
 import { sameServerAddress } from '../../domain/servers/server-address.ts';
+import { type NamedServer, serverNameWith } from '../../domain/servers/server-names.ts';
 import { isTarnCloud, type ServerOwnership } from '../../domain/servers/server-tasks.ts';
 import type { Translator } from '../texts/translator.ts';
-
-/** What a host calls every server that its user has not named. */
-const UNNAMED = /^VPS\b/i;
 
 export function serverHostLabel({ address }: Pick<RemoteConnectionInfo, 'address'>): string {
   return URL.parse(address)?.host || address;
@@ -16,13 +14,8 @@ export function serverKind(server: ServerOwnership): 'cloud' | 'server' {
 }
 
 /** A server that is saved here, or one that the account lists. */
-export function serverDisplayName(
-  t: Translator,
-  server: ServerOwnership & Pick<RemoteConnectionInfo, 'name' | 'nameSource'>,
-): string {
-  if (serverKind(server) === 'cloud') return 'Tarn Cloud';
-  const { name, nameSource } = server;
-  return nameSource === 'custom' ? name : name.replace(UNNAMED, () => t('remote.server'));
+export function serverDisplayName(t: Translator, server: NamedServer): string {
+  return serverNameWith(t('remote.server'), server);
 }
 
 export function connectionForServer(

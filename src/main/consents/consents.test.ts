@@ -5,7 +5,7 @@ import { fallbackConsent } from './fallback-consent.ts';
 import { remoteConsent, sessionAccessDetail } from './remote-consent.ts';
 import { serverActionConsent } from './server-action-consent.ts';
 
-const SERVER = { name: 'Big', address: 'https://big.example.org' };
+const SERVER = { name: 'VPS big', address: 'https://big.example.org', kind: 'opencode' } as const;
 const ACTION = { kind: 'desktop-action', computer: 'Mini', summary: 'x'.repeat(5000) } as const;
 
 test('Enter declines whatever reaches outside of this computer', () => {

@@ -1,4 +1,5 @@
 import type { RemoteConnectionInfo } from '../../domain/servers/remote-connections.ts';
+import { type NamedServer, serverNameIn } from '../../domain/servers/server-names.ts';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import type { MessageBoxOptions } from '../../shell/shell.ts';
 
@@ -23,7 +24,7 @@ const TEXTS = {
 /** Asks before folders of this computer are copied to a server. The first button allows it. */
 export function copyConsent(
   language: 'ru' | 'en',
-  { name, address }: Pick<RemoteConnectionInfo, 'name' | 'address'>,
+  server: NamedServer & Pick<RemoteConnectionInfo, 'address'>,
   sources: readonly string[],
 ): MessageBoxOptions {
   const { message, detail, buttons } = TEXTS[language];
@@ -33,8 +34,8 @@ export function copyConsent(
   return {
     kind: 'question',
     title: APPLICATION_NAME,
-    message: message(name),
-    detail: [folders, address, detail].join('\n\n'),
+    message: message(serverNameIn(language, server)),
+    detail: [folders, server.address, detail].join('\n\n'),
     buttons,
     defaultButton: 1,
     cancelButton: 1,

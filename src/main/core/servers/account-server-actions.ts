@@ -6,6 +6,7 @@ import type {
   RemoteRouterState,
 } from '../../../domain/servers/remote-connections.ts';
 import { sameServerAddress } from '../../../domain/servers/server-address.ts';
+import { type NamedServer, serverNameIn } from '../../../domain/servers/server-names.ts';
 import { type ServerAction, serverActionConsent } from '../../consents/server-action-consent.ts';
 import type { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import type { RemoteBrowserService } from '../../services/servers/previews/remote-browser-service.ts';
@@ -40,13 +41,13 @@ export function accountServerActions({
     },
 
     async unlinkRouter(id: string): Promise<RemoteRouterState> {
-      const isWanted = await confirm('router', connections.get(id).name);
+      const isWanted = await confirm('router', nameOf(connections.get(id)));
       return isWanted ? link.unlinkRouter(id) : link.routerState(id);
     },
 
     /** False when the user doesn't want it after all. */
     async removeProject(id: string, projectId: string): Promise<boolean> {
-      if (!(await confirm('project', connections.get(id).name))) return false;
+      if (!(await confirm('project', nameOf(connections.get(id))))) return false;
       await connections.directControl(id, '/', 'projects.remove', { projectId });
       await forgetProject(id, projectId);
       return true;
@@ -54,7 +55,7 @@ export function accountServerActions({
 
     /** False when the user doesn't want it after all. */
     async removeBrowserProfile(connectionId: string, directory: string): Promise<boolean> {
-      if (!(await confirm('browser', connections.get(connectionId).name))) return false;
+      if (!(await confirm('browser', nameOf(connections.get(connectionId))))) return false;
       await browser.clear({ connectionId, directory });
       return true;
     },
@@ -78,7 +79,7 @@ export function accountServerActions({
     async removeServer(serverId: string): Promise<boolean> {
       const server = (await enrollment.list()).find(({ id }) => id === serverId);
       if (!server) throw new VerdalError('remote-account-server-not-found');
-      if (!(await confirm('account', server.name))) return false;
+      if (!(await confirm('account', nameOf(server)))) return false;
       recovery.forget(serverId);
       await enrollment.remove(serverId);
       const account = identity();
@@ -119,6 +120,10 @@ export function accountServerActions({
       return true;
     },
   };
+
+  function nameOf(server: NamedServer): string {
+    return serverNameIn(settings.language(), server);
+  }
 
   async function confirm(action: ServerAction, name: string): Promise<boolean> {
     const question = serverActionConsent(settings.language(), name, action);
