@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { server } from '../../../test/support/records/server.ts';
 import { openComponentPage } from '../../../test/support/window/component-page.ts';
 
 const SCAN = {
@@ -33,7 +34,8 @@ async function openConnectors(answers = {}) {
     page,
     button: (name: string | RegExp) => page.getByRole('button', { name }),
     row: (name: string) => page.getByRole('listitem').filter({ hasText: name }),
-    calls: (method: string) => page.evaluate(`host.argumentsOf('settings.${method}').map(String)`),
+    calls: (method: string, port = 'settings') =>
+      page.evaluate(`host.argumentsOf('${port}.${method}').map(String)`),
   };
 }
 
@@ -117,4 +119,37 @@ test('an address that can’t be one is not taken', async () => {
   await page.getByText('“tools.example.org” will be deleted.').waitFor();
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
   await row('tools.example.org').waitFor({ state: 'detached' });
+});
+
+test('a server gets a service only when the user agrees, and adding it can be given up', async () => {
+  const { page, button, row, calls } = await openConnectors({
+    'remote.list': [server()],
+    'remote.defaultTarget': { kind: 'remote', connectionId: 'own', directory: '/srv' },
+    'remote.serverConnectors': [],
+    'remote.removeConnector': null,
+  });
+  await page.getByRole('radio', { name: 'Own' }).click();
+  await page.getByRole('textbox', { name: 'Find a connector' }).fill('e');
+  await row('Computer only').first().waitFor();
+  const local = row('Computer only').first().getByRole('button', { name: /^Add/ });
+  expect(await local.isDisabled()).toBe(true);
+
+  await page.evaluate(`window.finish = host.hold('remote.configureConnector')`);
+  await button('Add: Linear').click();
+  const add = row('Linear').getByRole('button', { name: 'Add', exact: true });
+  await add.click();
+  expect(await calls('configureConnector', 'remote')).toEqual([]);
+  await page.getByRole('checkbox', { name: /^Authorize a separate connection/ }).check();
+  await add.click();
+  await row('Linear').getByText('Complete sign-in in your browser').waitFor();
+  await row('Linear').getByRole('button', { name: 'Cancel' }).click();
+  await page.evaluate(`finish(Promise.reject(new Error('connector-connect-cancelled')))`);
+  await button('Add: Linear').waitFor();
+  expect(await calls('removeConnector', 'remote')).toEqual(['own,/srv,remote_linear']);
+  expect(await row('Linear').getByRole('alert').count()).toBe(0);
+
+  await button('New connector').click();
+  await page.getByRole('radio', { name: 'This computer' }).click();
+  await button('Import').waitFor();
+  expect(await page.getByRole('form', { name: 'New connector' }).count()).toBe(0);
 });

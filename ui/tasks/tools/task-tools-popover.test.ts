@@ -83,3 +83,32 @@ test('skills that can’t be read are not told to be none, and are managed in th
   await panel.waitFor({ state: 'detached' });
   expect(await page.evaluate('host.app.store.get().ui.settingsSection')).toBe('skills');
 });
+
+test('a task on a server chooses among what is there, and is told of what is gone', async () => {
+  const tools = { id: 'a1', name: 'Warehouse', url: '', enabled: true, toolCount: null };
+  const { page, panel, item } = await openTools(`
+    Object.assign(host.answers, {
+      'remote.capabilities': { version: '1', browser: true, connectors: true, skills: false },
+      'remote.serverConnectors': [${JSON.stringify({ ...tools, status: 'error' })}],
+    });
+    const { draftSettings } = host.app.store.get();
+    host.app.store.patch({
+      draftSettings: {
+        ...draftSettings,
+        executionTarget: { kind: 'remote', connectionId: 'own', directory: '/srv' },
+        tools: { ...draftSettings.tools, connectors: ['a1', 'gone'] },
+      },
+    });
+  `);
+  const list = panel.getByRole('button', { name: /^Connectors \(MCP\)/ });
+  await list.getByText('1 of 1 · 1 needs attention · a selection is unavailable').waitFor();
+  expect([await item('Browser').isDisabled(), await item('Documents').isDisabled()]).toEqual([
+    false,
+    true,
+  ]);
+  await list.click();
+  await panel.getByRole('button', { name: 'Remove unavailable connections' }).click();
+  await item('Warehouse').click();
+  expect(await item('Warehouse').isDisabled()).toBe(true);
+  expect(await page.evaluate('host.app.store.get().draftSettings.tools.connectors')).toEqual([]);
+});

@@ -1,7 +1,14 @@
 /** What the agents of a server have of the user's, on a server of today and on one that was never updated. */
+import { once } from 'node:events';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { makeCertificate } from '../../../../stand-ins/certificate.ts';
 import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import { startTestServer } from '../../../../test/support/servers/stand-in-server.ts';
 import { testVault } from '../../../../test/support/sign-in-device.ts';
@@ -11,6 +18,7 @@ import { openSitePage } from '../../../../test/support/window/component-page.ts'
 import { CONNECTOR_CATALOG } from '../../../domain/connectors/connector-catalog.ts';
 import { DIRECT_PROJECTS_DIRECTORY as PLACE } from '../../../domain/servers/server-tasks.ts';
 import { signedInService, signInAt } from '../../services/connectors/fixtures/signed-in-service.ts';
+import { redactSecrets } from '../../services/log/secrets.ts';
 import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import { SkillsService } from '../../services/skills/skills-service.ts';
 import { readProfileSetting } from '../../services/store/profile-settings.ts';
@@ -79,6 +87,30 @@ test.each(SERVERS)('%s runs a command of this computer until it is removed', asy
   expect(passwordsOf(folder)).not.toContain('the-users-own-secret');
 });
 
+test('a server reaches a tool server at its address, with the token that it was given', async () => {
+  const certificate = await makeCertificate('tools.test');
+  const asked = new Set<string | undefined>();
+  const tools = createServer(certificate, async (request, response) => {
+    asked.add(request.headers.authorization);
+    const transport = new StreamableHTTPServerTransport({ enableJsonResponse: true });
+    await new McpServer({ name: 'tools', version: '1' }).connect(transport as Transport);
+    await transport.handleRequest(request, response);
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => {
+    tools.closeAllConnections();
+    tools.close();
+  });
+  await once(tools, 'listening');
+  const { id, features } = await featuresOf(false, certificate.cert);
+  const { port } = tools.address() as AddressInfo;
+  const connector = { id: 'own', name: 'Own', enabled: true, url: `https://localhost:${port}/mcp` };
+  const secrets = { shareCredentials: true, bearerToken: 'token-of-the-tools' };
+  const added = await features.configure(id, PLACE, { ...connector, ...secrets });
+  expect(added).toMatchObject({ name: 'Own', status: 'connected' });
+  expect([...asked]).toEqual(['Bearer token-of-the-tools']);
+  expect(redactSecrets('The token-of-the-tools is wrong')).toBe('The *** is wrong');
+});
+
 test('a server gets a sign-in of its own, which ends when its connector is removed', async () => {
   const service = await signedInService();
   const { entry } = service;
@@ -114,9 +146,9 @@ test('a server gets a sign-in of its own, which ends when its connector is remov
   expect(await features.list(id, PLACE)).toEqual([]);
 });
 
-async function featuresOf(isOld: boolean) {
+async function featuresOf(isOld: boolean, trusted?: string) {
   const folder = temporaryFolder();
-  const server = await startTestServer({ folder, isOld });
+  const server = await startTestServer({ folder, isOld, trusted });
   const { store } = openedStore();
   const connections = new RemoteConnections(store, testVault());
   onTestFinished(() => connections.close());
