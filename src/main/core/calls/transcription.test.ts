@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { builtInAnswer } from '../../../../stand-ins/router/built-in-agent.ts';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
 import { testVault } from '../../../../test/support/sign-in-device.ts';
 import {
@@ -143,6 +144,33 @@ test('a transcribed call has a summary and chapters, is found by its words and b
   expect(readFileSync(target, 'utf8')).toMatch(
     /^WEBVTT\n\n00:00:00\.000 --> .*\n<v Собеседник 1>Good morning,/,
   );
+});
+
+test('a summary that the end of the application cut off is written after the next start', async () => {
+  const asked = Promise.withResolvers<void>();
+  let isSlow = true;
+  await using router = await startStandInRouter({
+    script(request) {
+      const isFacts = request.messages.some(({ text }) => text.includes('"facts"'));
+      if (!isFacts || !isSlow) return builtInAnswer(request);
+      asked.resolve();
+      return [{ pause: 600_000 }];
+    },
+  });
+  const openExternal = async (url: string) => void (await router.authorize(url));
+  const secrets = { ...testVault(), plaintext: async () => false };
+  const { core, folder } = await start({ openExternal, secrets });
+  await core.dispatch('auth.signIn', [router.url]);
+  await core.dispatch('transcription.setEngine', ['server']);
+  const { id } = await importFile(core, 60);
+  await asked.promise;
+  await core.shutdown();
+
+  isSlow = false;
+  const next = await start({ path: () => folder, openExternal, secrets });
+  await expect
+    .poll(() => callOf(next.core, id))
+    .toMatchObject({ status: 'ready', digest: { status: 'ready', modelId: expect.any(String) } });
 });
 
 async function start(changes: Partial<ShellPlatform> = {}) {

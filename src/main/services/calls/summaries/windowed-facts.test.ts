@@ -41,24 +41,38 @@ test('a fact of two windows is told once, with all that either knew', async () =
 
 test('of too many facts, key points go first, and never those of the end alone', async () => {
   const segments = phrases(1000, 'x'.repeat(100));
-  const found = await extractFacts(segments, label, 'en', async ({ user }) => {
+  const found = await extractFacts(segments, label, 'en', answerWith('decision', 'key_point'));
+  const types = found?.facts.map(({ type }) => type) ?? [];
+  expect(types).toHaveLength(120);
+  expect(types.filter(type => type !== 'key_point').length).toBeGreaterThan(80);
+  expect(Number(found?.facts.at(-1)?.segmentId.slice(4))).toBeGreaterThan(970);
+  expect(found).not.toHaveProperty('coveredUntilSec');
+});
+
+test('a summary that has no room for all decisions says where it ends', async () => {
+  const segments = phrases(1000, 'x'.repeat(100));
+  const found = await extractFacts(segments, label, 'en', answerWith('decision'));
+  const last = segments.find(({ id }) => id === found?.facts.at(-1)?.segmentId);
+  expect(found?.facts).toHaveLength(120);
+  expect(last?.end).toBeLessThan(900);
+  expect(found?.coveredUntilSec).toBe(last?.end);
+});
+
+/** Finds as many facts as it may in each window, all over it, and of the given types in turn. */
+function answerWith(...types: readonly string[]) {
+  return async ({ user }: { readonly user: string }) => {
     const lines = user.split('\n');
     const step = Math.ceil(lines.length / 60);
     const facts = lines
       .filter((_, index) => index % step === 0)
       .map((line, index) => ({
-        type: index % 3 === 0 ? 'decision' : 'key_point',
+        type: types[index % types.length],
         text: 'x',
         quote: /Phrase \d+/.exec(line)?.[0],
       }));
     return JSON.stringify({ facts });
-  });
-  const decisions = found?.facts.filter(({ type }) => type === 'decision') ?? [];
-  expect(found?.facts).toHaveLength(120);
-  expect(decisions.length).toBeGreaterThan(50);
-  expect(Number(found?.facts.at(-1)?.segmentId.slice(4))).toBeGreaterThan(970);
-  expect(found).not.toHaveProperty('coveredUntilSec');
-});
+  };
+}
 
 function phrases(count: number, words: string): readonly TranscriptSegment[] {
   const numbers = Array.from({ length: count }, (_, index) => 10_000 + index);
