@@ -40,12 +40,13 @@ export async function startApp(deps: StartDeps): Promise<void> {
     draftSettings: initialDraft(state, defaultTask),
   }));
   events.settled();
-  void deps.transcription.load();
   void deps.draft.ensureDraftPlace();
   deps.draft.ensureDraftModel();
   deps.modelLink.started();
   settings.persist();
   await introduced;
+  // The first screen has all it needs: only now the calls may cost something.
+  void deps.transcription.load();
 }
 
 /** A draft that nobody has touched follows the default task. */
