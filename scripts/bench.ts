@@ -8,6 +8,7 @@ import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
 import { compressCall } from './benchmarks/call-compression.ts';
+import { importCall } from './benchmarks/call-import.ts';
 import { searchCalls } from './benchmarks/call-search.ts';
 import { openAllChats, searchKeys } from './benchmarks/chat-lists.ts';
 import { cloudDownload } from './benchmarks/cloud-download.ts';
@@ -52,6 +53,7 @@ const benchmarks: readonly Benchmark[] = [
   startWithServers,
   startWithCalls,
   compressCall,
+  importCall,
   searchCalls,
   memoryAtRest,
   roundTrip,
