@@ -94,7 +94,7 @@ export function RemoveJobDialog(props: RemoveJobDialogProps) {
         (error && (
           <>
             {t('scheduled.removeText', { name: job.name })}
-            <Callout tone="err">{error}</Callout>
+            <Callout tone="warn">{error}</Callout>
           </>
         ))
       }

@@ -119,7 +119,7 @@ test('a server that is away still shows what it has told, and is called back fro
   await page.evaluate(`scripted.events.emit(${JSON.stringify(away)})`);
   await row.getByRole('button', { name: 'Reconnect' }).click();
   await calls('remote.connect').toEqual([[SERVER.id]]);
-  await page.getByRole('alert').getByText('Attic: ').waitFor();
+  await page.getByRole('status').getByText('Attic: ').waitFor();
   expect(await row.getByRole('button', { name: 'Run now' }).isDisabled()).toBe(true);
   await row.getByRole('button', { name: 'Run history' }).click();
   const runs = await row.getByRole('list', { name: 'Run history' }).innerText();

@@ -85,7 +85,7 @@ function Trouble({ connection, failure, action }: TroubleProps) {
   return (
     <li className="schedule-trouble">
       <Callout
-        tone="err"
+        tone="warn"
         actions={
           isConnected && (
             <Button size="sm" variant="ghost" disabled={action.busy} onClick={retry}>

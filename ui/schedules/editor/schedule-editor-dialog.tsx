@@ -139,12 +139,12 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
       }
     >
       <form id={formId} noValidate onSubmit={save}>
-        {saving.error && (
-          <Callout tone="err">
-            {saving.error} {saving.isSent && t('scheduled.unified.retryCreation')}
-          </Callout>
-        )}
         <fieldset className="schedule-editor" disabled={busy || moving || saving.isSent}>
+          {saving.error && (
+            <Callout tone="warn">
+              {saving.error} {saving.isSent && t('scheduled.unified.retryCreation')}
+            </Callout>
+          )}
           {unavailable && (
             <Callout tone="warn">{t('peers.error.remote-control-peer-offline')}</Callout>
           )}

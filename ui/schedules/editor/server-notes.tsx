@@ -23,7 +23,7 @@ export function ServerNotes({ server, settings, isHandedOver }: ServerNotesProps
       {isHandedOver && <Callout tone="warn">{t('remote.jobs.handoffHint')}</Callout>}
       {isConnected && failure != null && (
         <Callout
-          tone="err"
+          tone="warn"
           actions={
             <Button size="sm" variant="ghost" onClick={retry}>
               {t('common.retry')}
