@@ -36,6 +36,7 @@ export const searchCalls: Benchmark = {
       records: () => calls,
       call: id => callRecord({ id }),
       language: () => 'ru',
+      log: console.log,
     });
     const args = ['--ignore-case', '--fixed-strings', 'договор', folder.path];
     const samples: Sample[] = [];

@@ -9,11 +9,11 @@ import {
 } from '../../../src/application/calls/browser/track-aligner.ts';
 import { Resampler } from '../../../src/application/calls/media/resampler.ts';
 import { levelOf, pcm16FromFloat } from '../../../src/application/calls/media/samples.ts';
+import { SAMPLE_RATE } from '../../../src/domain/calls/calls.ts';
 import type { AudioChannel } from '../../../src/domain/calls/recording.ts';
 import type { TranscriptionError } from '../../../src/domain/calls/transcription-errors.ts';
 import { requestMicrophone, watchMicrophone } from './microphone-permission.ts';
 
-const SAMPLE_RATE = 16_000;
 /** A tenth of a second. */
 const CHUNK_SAMPLES = 1600;
 const MAX_LAG_CHUNKS = 5;
@@ -60,11 +60,11 @@ export function createAudioCapture(): AudioCapture {
   async function start(onChunk: OnChunk, onEnded: () => void, choice: CaptureChoice = {}) {
     if (running || starting) return fail('already-recording');
     assertSupported(choice);
+    const context = openContext();
     const abort = new AbortController();
     starting = abort;
     const { signal } = abort;
     const streams: MediaStream[] = [];
-    const context = new AudioContext();
     try {
       const tab = choice.micOnly ? null : await shareTab(choice.tabOptional === true);
       if (tab) streams.push(tab);
@@ -177,6 +177,15 @@ function assertSupported({ micOnly, tabOptional }: CaptureChoice): void {
   const canShare = micOnly || tabOptional || devices?.getDisplayMedia;
   if (!canShare || !devices?.getUserMedia || !('AudioWorkletNode' in globalThis)) {
     fail('unsupported');
+  }
+}
+
+/** Browsers allow a page only so many. */
+function openContext(): AudioContext {
+  try {
+    return new AudioContext();
+  } catch {
+    return fail('capture-failed');
   }
 }
 

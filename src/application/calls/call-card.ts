@@ -251,9 +251,10 @@ export class CallCard {
   #showArchived(id: string, archived: boolean): void {
     this.#core.store.patch(state => ({
       transcription: changedRows(state, calls =>
-        calls.map(({ archived: before, ...call }) => {
-          const shown = call.id === id ? archived : before;
-          return shown ? { ...call, archived: true } : call;
+        calls.map(row => {
+          if (row.id !== id) return row;
+          const { archived: _, ...call } = row;
+          return archived ? { ...call, archived: true } : call;
         }),
       ),
     }));

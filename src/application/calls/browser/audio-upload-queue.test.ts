@@ -23,7 +23,7 @@ test('both channels go out side by side, whole and in their order', async () => 
       [1, 2, 3, 4],
       [5, 6, 7, 8],
       [9, 10],
-    ].map(chunk => chunk),
+    ],
   });
   expect(queue.backlog).toBe(0);
 });

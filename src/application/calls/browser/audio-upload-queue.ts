@@ -1,8 +1,8 @@
 /** Sends the sound of a recording as it comes, both channels side by side. */
+import { SAMPLE_RATE } from '../../../domain/calls/calls.ts';
 import type { AudioChannel } from '../../../domain/calls/recording.ts';
 
 const SAMPLE_BYTES = 2;
-const SAMPLE_RATE = 16_000;
 /** Five seconds of a channel. */
 export const AUDIO_UPLOAD_BATCH_BYTES = 5 * SAMPLE_RATE * SAMPLE_BYTES;
 /** A minute of both. */

@@ -52,6 +52,7 @@ export function createCalls(services: TranscriptionServices & Pick<Profile, 'use
       records: () => service.records(),
       call: id => service.call(id),
       language: () => services.settings.language(),
+      log,
     });
   });
   return {

@@ -79,8 +79,8 @@ export function participantsOf({ call, label }: ExportedCall): readonly string[]
 
 /** Null for a call without one. */
 export function summaryOf(exported: ExportedCall): ShownSummary | null {
-  const { digest: state, segments } = exported.call;
-  const digest = shownDigest(state)?.digest;
+  const { call } = exported;
+  const digest = shownDigest(call.digest)?.digest;
   if (!digest) return null;
   const sections = summarySections(digest).map(({ section, items }) => ({
     section,
@@ -90,7 +90,14 @@ export function summaryOf(exported: ExportedCall): ShownSummary | null {
       segmentId: item.segmentId,
     })),
   }));
-  return { lead: digest.lead, isStale: isDigestStale(state, segments), sections };
+  return {
+    lead: digest.lead,
+    // The transcript may have to be read from the disk for this.
+    get isStale() {
+      return isDigestStale(call.digest, call.segments);
+    },
+    sections,
+  };
 }
 
 function dateFormat(locale: string, timeZone: string | null): Intl.DateTimeFormat {

@@ -17,6 +17,7 @@ export interface CallLibraryOptions {
   /** Fails for a call that isn't there. */
   readonly call: (id: string) => CallRecord;
   readonly language: () => ExportLanguage;
+  readonly log: (line: string) => void;
 }
 
 export class CallLibrary {
@@ -25,7 +26,10 @@ export class CallLibrary {
 
   constructor(options: CallLibraryOptions) {
     this.#options = options;
-    this.#index = new CallSearchIndex(({ speakers }) => speakerLabel(speakers, options.language()));
+    this.#index = new CallSearchIndex(
+      ({ speakers }) => speakerLabel(speakers, options.language()),
+      options.log,
+    );
   }
 
   records(): readonly CallRecord[] {

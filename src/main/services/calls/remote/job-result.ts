@@ -1,4 +1,5 @@
 /** Reads what a transcription service has heard. Nothing in it is taken on trust. */
+import { isSpeakerId } from '../../../../domain/calls/calls.ts';
 import type {
   TranscriptResult,
   TranscriptSegment,
@@ -7,7 +8,6 @@ import type {
 import { isRecord } from '../../../../shared/unknown-values.ts';
 
 const SEGMENT_ID = /^seg-\d{1,6}$/;
-const SPEAKER_ID = /^(?:me|[sr]\d{1,3})$/;
 const TEXT_MAX = 10_000;
 const WORD_MAX = 200;
 const LANGUAGE_MAX = 8;
@@ -32,7 +32,7 @@ function segmentOf(value: Readonly<Record<string, unknown>>, index: number): Tra
   const { id, speaker, start, end, text, words, language } = value;
   return {
     id: typeof id === 'string' && SEGMENT_ID.test(id) ? id : `seg-${index + 1}`,
-    speaker: typeof speaker === 'string' && SPEAKER_ID.test(speaker) ? speaker : 's1',
+    speaker: isSpeakerId(speaker) ? speaker : 's1',
     start: numberOf(start),
     end: numberOf(end),
     text: textOf(text, TEXT_MAX),

@@ -86,6 +86,7 @@ export class RemoteEngine {
       } catch (error) {
         if (error instanceof JobGone) {
           jobId = null;
+          watch.isRunning = false;
           // The first is looked for at once. A service that keeps losing them isn't flooded.
           if (vanished++ > 0) await this.#wait(null, failures++, watch, jobId, signal);
         } else if (error instanceof TryAgain) {

@@ -73,10 +73,25 @@ test('a hit tells who said it and when, and marks what matches', () => {
   expect(task?.hits).toMatchObject([{ field: 'summary', segmentId: 'seg-2', start: 1 }]);
 });
 
+test('a call whose transcript is gone from the disk keeps no other from being found', () => {
+  const { calls, index } = indexed();
+  const gone: CallRecord = {
+    ...callRecord({ title: 'Бюджет', status: 'ready' }),
+    get segments(): never {
+      throw new Error('ENOENT');
+    },
+  };
+  index.sync([gone, ...calls]);
+  expect(index.search('бюджет', {})).toHaveLength(2);
+});
+
 test('a long phrase is cut between words around the first match', () => {
   const words = Array.from({ length: 60 }, (_, number) => `word${number}`);
   const call = callRecord({ status: 'ready', segments: transcript(`me: ${words.join('  ')}`) });
-  const index = new CallSearchIndex(() => id => id);
+  const index = new CallSearchIndex(
+    () => id => id,
+    () => {},
+  );
   index.set(call);
   const [hit] = index.search('word30 word33', { snippetChars: 60 })[0]?.hits ?? [];
   expect(hit?.snippet).toBe('…word27 word28 word29 word30 word31 word32 word33 word34…');
@@ -97,7 +112,10 @@ test('an edited, renamed or removed call is found as it is now', () => {
 
 function indexed() {
   const calls = CALLS.map(fields => callRecord({ status: 'ready', ...fields }));
-  const index = new CallSearchIndex(({ speakers }) => speakerLabel(speakers, 'ru'));
+  const index = new CallSearchIndex(
+    ({ speakers }) => speakerLabel(speakers, 'ru'),
+    () => {},
+  );
   index.sync(calls);
   return { calls, index };
 }

@@ -5,6 +5,7 @@
 import type { CallRecord } from '../../../../domain/calls/call-record.ts';
 import type { CallSearchEntry, CallSearchMatch } from '../../../../domain/calls/call-search.ts';
 import { foldText } from '../../../../domain/search/text-query.ts';
+import { messageOf } from '../../../../shared/unknown-values.ts';
 import { type CallFilter, isWanted } from './call-filter.ts';
 import { placesOf, type SearchPlace } from './call-places.ts';
 import { searchSnippet, searchTerms } from './search-words.ts';
@@ -42,20 +43,25 @@ interface Found extends IndexedCall {
 
 export class CallSearchIndex {
   readonly #labelOf: LabelOf;
+  readonly #log: (line: string) => void;
   readonly #calls = new Map<string, IndexedCall>();
 
-  constructor(labelOf: LabelOf) {
+  constructor(labelOf: LabelOf, log: (line: string) => void) {
     this.#labelOf = labelOf;
+    this.#log = log;
   }
 
-  /** Reads the texts only where they changed. */
+  /** Reads the texts only where they changed. A call that is being deleted may have none any more. */
   set(call: CallRecord): void {
     const held = this.#calls.get(call.id);
     if (held?.call === call) return;
-    this.#calls.set(
-      call.id,
-      held && hasSameTexts(held.call, call) ? { ...held, call } : read(call),
-    );
+    try {
+      const isSame = held !== undefined && hasSameTexts(held.call, call);
+      this.#calls.set(call.id, isSame ? { ...held, call } : read(call));
+    } catch (error) {
+      this.#calls.delete(call.id);
+      this.#log(`transcription: call ${call.id} can't be searched: ${messageOf(error)}`);
+    }
   }
 
   /** From now on there are these calls and no others. */

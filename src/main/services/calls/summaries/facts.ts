@@ -1,6 +1,7 @@
 /** The first half of a summary: what was said that matters, each fact with the words that prove it. */
 import { MEETING_KINDS, type MeetingKind } from '../../../../domain/calls/call-digest.ts';
 import { clipText } from '../../../../domain/calls/call-summary.ts';
+import { isSpeakerId } from '../../../../domain/calls/calls.ts';
 import type { TranscriptSegment } from '../../../../domain/calls/transcript.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
 import {
@@ -120,6 +121,8 @@ function ownerOf(
   heard: string,
 ): string | null {
   if (owner === null || segments.some(({ speaker }) => speaker === owner)) return owner;
+  // "me" is also a word, and part of many.
+  if (isSpeakerId(owner)) return null;
   const name = normalizeQuote(owner);
   return name !== '' && heard.includes(name) ? clipText(owner, NAME_CHARS) : null;
 }

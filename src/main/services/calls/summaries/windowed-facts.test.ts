@@ -39,6 +39,20 @@ test('a fact of two windows is told once, with all that either knew', async () =
   expect(found?.facts).toHaveLength(1);
 });
 
+test.each([
+  ['a speaker', 's1', 's1'],
+  ['somebody who was named', 'Marketing team', 'Marketing team'],
+  ['nobody, where the call names somebody else', 'Peter', null],
+  ['nobody, where the user says nothing', 'me', null],
+])('a task belongs to %s', async (_, owner, kept) => {
+  const segments = transcript('s1: The marketing team sends me the budget');
+  const fact = { type: 'action_item', text: 'Send it', quote: 'sends me the budget', owner };
+  const found = await extractFacts(segments, label, 'en', async () =>
+    JSON.stringify({ facts: [fact] }),
+  );
+  expect(found?.facts).toMatchObject([{ owner: kept }]);
+});
+
 test('of too many facts, key points go first, and never those of the end alone', async () => {
   const segments = phrases(1000, 'x'.repeat(100));
   const found = await extractFacts(segments, label, 'en', answerWith('decision', 'key_point'));

@@ -1,4 +1,8 @@
-/** What agents are told of the recorded calls: texts of a size that a model can read. */
+/**
+ * What agents are told of the recorded calls: texts of a size that a model can read. Transcripts may come
+ * from the disk, so whoever else waits has a turn after each call.
+ */
+import { setImmediate } from 'node:timers/promises';
 import type { CallRecord, CallStatus } from '../../../../domain/calls/call-record.ts';
 import type { CallSearchEntry, CallSearchMatch } from '../../../../domain/calls/call-search.ts';
 import { clipText } from '../../../../domain/calls/call-summary.ts';
@@ -73,7 +77,11 @@ export function foundText(
   return lines.join('\n');
 }
 
-export function listText(records: Records, given: ListArguments, language: ExportLanguage): string {
+export async function listText(
+  records: Records,
+  given: ListArguments,
+  language: ExportLanguage,
+): Promise<string> {
   const { offset = 0, limit = CALLS_LIST_DEFAULT } = given;
   const calls = wantedCalls(records, given);
   const page = calls.slice(offset, offset + limit);
@@ -81,7 +89,10 @@ export function listText(records: Records, given: ListArguments, language: Expor
   if (page.length === 0) return `Звонков после ${offset} нет (всего ${calls.length}).`;
   const end = offset + page.length;
   const lines = [`Звонки ${offset + 1}–${end} из ${calls.length}, новые сверху:`];
-  for (const call of page) lines.push('', headline(call), ...aboutCall(call, language));
+  for (const call of page) {
+    lines.push('', headline(call), ...aboutCall(call, language));
+    await setImmediate();
+  }
   if (end < calls.length) lines.push('', `Дальше: offset=${end}.`);
   return lines.join('\n');
 }
@@ -104,11 +115,11 @@ export function callText(records: Records, given: GetArguments, language: Export
 }
 
 /** Tasks by default, newest call first. */
-export function tasksText(
+export async function tasksText(
   records: Records,
   given: TasksArguments,
   language: ExportLanguage,
-): string {
+): Promise<string> {
   const { kind = 'tasks', limit = CALLS_TASKS_DEFAULT, from, to } = given;
   const name = EXPORT_TEXT.ru.sections[kind];
   const lines: string[] = [];
@@ -126,6 +137,7 @@ export function tasksText(
       const start = call.segments.find(segment => segment.id === segmentId)?.start;
       lines.push(`- ${text}${start === undefined ? '' : ` [${clockOf(start)}]`}`);
     }
+    await setImmediate();
   }
   if (count === 0) {
     return `${name}: в саммари звонков${from || to ? ' за эти даты' : ''} ничего нет.`;

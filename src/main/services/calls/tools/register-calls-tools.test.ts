@@ -184,7 +184,7 @@ async function agentWithTools(
 ) {
   const language = () => 'ru' as const;
   const call = () => BUDGET;
-  const library = new CallLibrary({ records: () => calls, call, language });
+  const library = new CallLibrary({ records: () => calls, call, language, log: () => {} });
   const server = new McpServer({ name: 'host', version: '1' });
   registerCallsTools(server, 'session', {
     library: async () => library,
