@@ -18,6 +18,7 @@ import { firstPreview, keptPreview } from './benchmarks/document-previews.ts';
 import { tunnelCrowd, tunnelledGigabyte } from './benchmarks/egress-proxy.ts';
 import { findMentionedFile } from './benchmarks/file-search.ts';
 import { folderCopy } from './benchmarks/folder-copy.ts';
+import { followCall } from './benchmarks/followed-call.ts';
 import { guestKey } from './benchmarks/guest-key.ts';
 import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
 import { openDiff } from './benchmarks/long-diff.ts';
@@ -96,6 +97,7 @@ const benchmarks: readonly Benchmark[] = [
   openCode,
   scrollTree,
   openLongChat,
+  followCall,
   streamIntoLongChat,
   openAllChats,
   searchKeys,

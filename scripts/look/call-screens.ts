@@ -56,7 +56,7 @@ async function openCall(stage: Stage): Promise<void> {
   const { app, t } = stage;
   await importCalls(stage);
   await app.click({ css: '.call-row-main' });
-  await app.see(t('transcription.summary.section.highlights'));
+  await app.see(t('transcription.summary.section.questions'));
   await app.click(t('transcription.player.play'));
   await app.see({ css: '.is-past ~ .is-current .is-now' });
   await app.click(t('transcription.player.pause'));

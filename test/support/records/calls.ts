@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import type { ReadyDigest } from '../../../src/domain/calls/call-digest.ts';
 import type { CallRecord } from '../../../src/domain/calls/call-record.ts';
 import type { TranscriptSegment } from '../../../src/domain/calls/transcript.ts';
@@ -6,7 +5,7 @@ import type { TranscriptSegment } from '../../../src/domain/calls/transcript.ts'
 /** A call of ten seconds that nobody has named. */
 export function callRecord(fields: Partial<CallRecord> = {}): CallRecord {
   return {
-    id: randomUUID(),
+    id: crypto.randomUUID(),
     title: null,
     appId: null,
     appName: null,
