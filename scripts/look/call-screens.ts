@@ -4,10 +4,7 @@ import { join } from 'node:path';
 import { writeRecording } from '../../test/support/calls/recording-file.ts';
 import type { Screen, Stage } from './stage.ts';
 
-const NAMES = {
-  en: ['Weekly_plans.wav', 'Interview_with_a_designer.wav'],
-  ru: ['Планы_на_неделю.wav', 'Собеседование_с_дизайнером.wav'],
-} as const;
+const NAMES = ['Weekly_plans.wav', 'Interview_with_a_designer.wav'];
 
 export const CALL_SCREENS: readonly Screen[] = [
   { name: 'calls-setup', open: openPage },
@@ -32,11 +29,11 @@ async function finishSetup(stage: Stage): Promise<void> {
 }
 
 async function importCalls(stage: Stage): Promise<void> {
-  const { app, picked, t } = stage;
+  const { app, picked } = stage;
   await finishSetup(stage);
   mkdirSync(picked, { recursive: true });
   await app.drop(
-    NAMES[t.language].map((name, index) => {
+    NAMES.map((name, index) => {
       return writeRecording(join(picked, name), 40 + 30 * index);
     }),
   );

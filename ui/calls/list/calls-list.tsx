@@ -60,7 +60,6 @@ export function CallsList({ snapshot, onImport, query, onQuery }: CallsListProps
       {recording?.live === 'text' && <LiveTranscript callId={recording.callId} />}
       {calls.length > 0 && (
         <TextField
-          type="search"
           icon="search"
           value={query}
           placeholder={t('transcription.search')}

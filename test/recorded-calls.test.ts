@@ -1,0 +1,50 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { CallRecord } from '../src/domain/calls/call-record.ts';
+import { systemSpeaks } from './support/application/app-process.ts';
+import { appOnDesktop } from './support/application/working-app.ts';
+import { writeRecording } from './support/calls/recording-file.ts';
+
+test('a user imports a recording, hears it, corrects a phrase by a Russian keyboard and saves it', async () => {
+  const { start, desktop } = await appOnDesktop();
+  const folder = desktop.user.folder();
+  const app = await start({ env: { ...systemSpeaks('ru'), TARN_VERDAL_TEST_SAVE_DIR: folder } });
+  const { hands } = app;
+  await hands.writeIn('ru');
+  await hands.click('Транскрибация');
+  await hands.click(/^На сервере Tarn/);
+  await hands.click('Готово');
+  await app.see('Звонков пока нет');
+  await app.drop([writeRecording(join(folder, 'plans.wav'), 40)]);
+  await app.see({ css: '.call-row-main' });
+  await app.gone({ css: '.call-status' });
+  await hands.click({ css: '.call-row-main' });
+
+  await hands.click('Воспроизвести');
+  await app.see({ css: '.is-past ~ .is-current .is-now' });
+  await hands.press('Space');
+  await app.see('Воспроизвести');
+
+  await hands.click({ css: '.segment-text' });
+  await hands.press('Home');
+  await hands.type('Итак, ');
+  await hands.click('Звонки');
+  const { calls } = (await app.call('transcription.state')) as { calls: { id: string }[] };
+  const id = calls[0]?.id;
+  const firstPhrase = async () =>
+    ((await app.call('transcription.call', id)) as CallRecord).segments[0]?.text;
+  await expect.poll(firstPhrase).toBe('Итак, Good morning, can you hear me?');
+
+  await hands.click({ css: '.call-row-main' });
+  await app.see('Расшифровку правили после саммари — оно может не совпадать с текстом.');
+  for (const item of ['Экспорт', /^Markdown/, 'Скачать запись']) {
+    if (typeof item === 'string') await hands.click(/^Ещё: экспорт/);
+    await hands.click({ name: item, within: { css: '[role=menu]' } });
+  }
+  const { title } = (await app.call('transcription.call', id)) as CallRecord;
+  const saved = (extension: string) => join(folder, `${title}.${extension}`);
+  await expect.poll(() => existsSync(saved('md'))).toBe(true);
+  expect(readFileSync(saved('md'), 'utf8')).toContain('Итак, Good morning');
+  await expect.poll(() => existsSync(saved('ogg')) || existsSync(saved('wav'))).toBe(true);
+});
