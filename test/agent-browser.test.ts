@@ -40,6 +40,8 @@ test('an agent makes a form and tries it in its browser, where the user watches 
   expect(told.at(-1)).toContain('Page: "Hello me@home" tarn-preview://');
 
   await app.see('Agent · Hello me@home');
+  // The window may show the page before that feels the pointer.
+  await hands.hover(PAGE, () => app.shows({ css: `${PAGE.css}[style*="cursor: text"]` }));
   await hands.click(PAGE);
   await hands.writeIn('ru');
   await hands.type('Привет');

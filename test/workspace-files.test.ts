@@ -31,8 +31,10 @@ test('files are renamed, moved and attached beside the task, with a Russian keyb
   expect(readFileSync(join(folder, 'покупки.txt'), 'utf8')).toBe('хлеб\n');
   await expect.poll(() => app.focused()).toContain('покупки.txt');
 
-  await hands.drag(row('покупки.txt'), row('архив'), () => app.shows({ css: '.is-drop-target' }));
-  await expect.poll(() => existsSync(join(folder, 'архив', 'покупки.txt'))).toBe(true);
+  // The folder opens under the hand, and moves what stands below it.
+  await hands.drag(row('покупки.txt'), row('архив'), () => app.shows('Папка пуста'));
+  await app.see(row('архив/покупки.txt'));
+  expect(existsSync(join(folder, 'архив', 'покупки.txt'))).toBe(true);
 
   const composer = { css: '.composer' };
   await hands.drag(row('plan.txt'), composer, () => app.shows({ css: '.drop-area-cover' }));

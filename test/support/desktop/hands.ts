@@ -4,6 +4,7 @@
  */
 
 import type { Place, Target } from '../application/page-sight.ts';
+import { PATIENCE_MS } from '../patience.ts';
 import { keysFor, type Layout, shortcutKeys } from './keyboard-layouts.ts';
 import type { Screen } from './screen.ts';
 
@@ -32,35 +33,51 @@ export class Hands {
   /** Waits until it can be clicked, and finds it as `App.click` does. */
   async click(target: Target, button: 'left' | 'right' = 'left'): Promise<void> {
     await this.hover(target);
-    await this.#screen.use('click', button === 'left' ? '1' : '3');
+    const pressed = button === 'left' ? 1 : 3;
+    await this.#screen.point({ down: pressed }, { up: pressed });
   }
 
-  async hover(target: Target): Promise<void> {
-    const place = await this.#app.placeOf(target);
-    const page = (await this.#app.evaluate(PAGE_ON_SCREEN)) as [number, number, number];
-    const [left, top, pixels] = page;
-    const [x, y] = [(left + place.x) * pixels, (top + place.y) * pixels];
-    await this.#screen.use('mousemove', '--sync', String(Math.round(x)), String(Math.round(y)));
+  /** With `isFelt` the hand trembles there until the window shows that it takes notice. */
+  async hover(target: Target, isFelt?: () => Promise<boolean>): Promise<void> {
+    const place = await this.#find(target);
+    await this.#screen.point(place);
+    if (isFelt) await this.#trembleUntil(isFelt, place);
   }
 
   /** Lets it go once the window shows that it takes it there. */
   async drag(target: Target, to: Target, isTaken: () => Promise<boolean>): Promise<void> {
+    const from = await this.#find(target);
+    await this.#screen.point(from, { down: 1 });
     // The browser tells a drag from a press, and asks the page about a place, only while the hand moves.
-    const tremble = async () => {
-      for (const step of ['5', '-5']) {
-        await this.#screen.use('mousemove_relative', '--sync', '--', step, step);
-      }
-    };
-    await this.hover(target);
-    await this.#screen.use('mousedown', '1');
-    await tremble();
-    await this.hover(to);
-    do await tremble();
-    while (!(await isTaken()));
+    await this.#tremble(from);
+    const place = await this.#find(to);
+    await this.#trembleUntil(isTaken, place);
     // The page has seen it: with the next answer the browser knows it too.
-    await tremble();
-    await isTaken();
-    await this.#screen.use('mouseup', '1');
+    await this.#trembleUntil(isTaken, place);
+    await this.#screen.point({ up: 1 });
+  }
+
+  #tremble({ x, y }: Place): Promise<void> {
+    return this.#screen.point({ x: x + 5, y: y + 5 }, { x, y });
+  }
+
+  async #trembleUntil(isFelt: () => Promise<boolean>, place: Place): Promise<void> {
+    const end = performance.now() + PATIENCE_MS;
+    do {
+      if (performance.now() > end) throw new Error('the window takes no notice of the pointer');
+      await this.#tremble(place);
+    } while (!(await isFelt()));
+  }
+
+  /** Its middle on the screen. */
+  async #find(target: Target): Promise<Place> {
+    const place = await this.#app.placeOf(target);
+    const page = (await this.#app.evaluate(PAGE_ON_SCREEN)) as [number, number, number];
+    const [left, top, pixels] = page;
+    return {
+      x: Math.round((left + place.x) * pixels),
+      y: Math.round((top + place.y) * pixels),
+    };
   }
 
   /** By the keys that write it in the chosen layout; fails for signs that it lacks. */

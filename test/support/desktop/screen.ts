@@ -3,8 +3,8 @@ import { execFile } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { PATIENCE_MS } from '../patience.ts';
-import { strikeKeys } from './key-strokes.ts';
 import type { Chord, Layout } from './keyboard-layouts.ts';
+import { type PointerStep, strikeKeys, usePointer } from './screen-input.ts';
 import { takePicture } from './screen-picture.ts';
 
 const LOOK_AGAIN = 50;
@@ -55,6 +55,11 @@ export class Screen {
 
   async strike(chords: readonly Chord[]): Promise<void> {
     await strikeKeys(this.#display, chords);
+  }
+
+  /** Settles when all steps are done, one after the other. */
+  async point(...steps: readonly PointerStep[]): Promise<void> {
+    await usePointer(this.#display, steps);
   }
 
   /** Commands for its windows and its pointer, in the words of xdotool. */

@@ -46,7 +46,7 @@ test('a guest gets no file that was open when the application was started', asyn
   const { dataDir } = await started();
   const filter = join(dataDir, 'sandbox/bwrap/state/seccomp.bpf');
   const show = ['--ro-bind', '/', '/', '--proc', '/proc', '--seccomp', '3', 'ls', '/proc/self/fd'];
-  const { stdout } = spawnSync('bash', ['-c', SECCOMP_LAUNCHER, '', ...show], {
+  const { stdout } = spawnSync('bash', ['--norc', '-c', SECCOMP_LAUNCHER, '', ...show], {
     env: { PATH: process.env.PATH, [SECCOMP_FILTER_ENV]: filter },
     stdio: [...Array(12).fill('pipe'), openSync('/', 'r')],
     encoding: 'utf8',
