@@ -34,14 +34,22 @@ export class ServerChatReads {
 
   /** Without its server the chat is as it was last seen. `observe` follows it from now on. */
   async messages(chatId: string, observe = true): Promise<readonly MessageRecord[]> {
-    const { authority, connections, observation, records, store } = this.#services;
+    const { authority, connections, records, store } = this.#services;
     if (authority.orphan(chatId)) return records.readOnlyHistory(chatId);
     const binding = authority.binding(chatId);
     if (connections.get(binding.connectionId).status !== 'connected') {
       return store.listMessages(chatId);
     }
     if (!(await this.#isEngineThere(binding))) return store.listMessages(chatId);
-    if (observe) observation.watch(chatId);
+    return observe ? this.#follow(chatId) : this.#join(chatId);
+  }
+
+  #follow(chatId: string): Promise<readonly MessageRecord[]> {
+    this.#services.observation.watch(chatId);
+    return this.#join(chatId);
+  }
+
+  #join(chatId: string): Promise<readonly MessageRecord[]> {
     return this.#running.get(chatId) ?? this.#read(chatId);
   }
 
@@ -52,11 +60,15 @@ export class ServerChatReads {
     else await this.messages(chatId, false).catch(() => {});
   }
 
-  /** The server has done what it was asked for: that counts, whatever becomes of the read. */
-  async refreshAfterMutation(chatId: string): Promise<void> {
+  /**
+   * The server has done what it was asked for: that counts, whatever becomes of the read.
+   * `isEngineThere`: the caller has just seen it at work.
+   */
+  async refreshAfterMutation(chatId: string, isEngineThere = false): Promise<void> {
     const { observation, log } = this.#services;
     try {
-      await this.messages(chatId);
+      if (isEngineThere) await this.#follow(chatId);
+      else await this.messages(chatId);
     } catch (error) {
       const reason = messageOf(error);
       log(`remote: refresh of ${chatId} after an acknowledged operation: ${reason}`);

@@ -119,7 +119,8 @@ export class RemoteAgentService implements AgentPort {
       patch: (...change: Parameters<ServerChatRecords['patch']>) => records.patch(...change),
       mapping: (chatId: string) => records.mapping(chatId),
       messages: (chatId: string, observe?: boolean) => reads.messages(chatId, observe),
-      refreshAfterMutation: (chatId: string) => reads.refreshAfterMutation(chatId),
+      refreshAfterMutation: (...done: Parameters<ServerChatReads['refreshAfterMutation']>) =>
+        reads.refreshAfterMutation(...done),
     };
     const records = new ServerChatRecords({
       ...core,

@@ -35,7 +35,7 @@ export async function stopBound(services: TurnServices, chatId: string): Promise
   await Promise.all([freeProject(services, context), rejectRequests(services, context)]);
   settle();
   patch(chatId, { status: 'stopped' });
-  await refreshAfterMutation(chatId);
+  await refreshAfterMutation(chatId, true);
 
   function settle(): void {
     state.delivery.delete(chatId);

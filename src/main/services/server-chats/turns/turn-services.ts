@@ -66,7 +66,7 @@ export interface TurnServices {
   patch(chatId: string, changes: Partial<ChatRecord>, touch?: boolean): void;
   messages(chatId: string): Promise<readonly MessageRecord[]>;
   /** The server has done what it was asked for, whatever becomes of this. */
-  refreshAfterMutation(chatId: string): Promise<void>;
+  refreshAfterMutation(chatId: string, isEngineThere?: boolean): Promise<void>;
   busy(chatId: string): boolean;
   /** Fails with "remote-task-busy" while the task works or is about to. */
   assertIdle(chatId: string): void;
