@@ -49,7 +49,7 @@ export class Uploads {
   readonly #places: ProjectPlaces;
   readonly #snapshots: Snapshots;
   /** Contents of which not all has come yet. */
-  readonly #partial = new Map<string, Buffer>();
+  readonly #partial = new Map<string, { readonly content: Buffer; received: number }>();
   /** By their requests, which are their ids as well. */
   readonly #kept: KeptState<Record<string, Upload>>;
 
@@ -98,9 +98,15 @@ export class Uploads {
       const file = fileOf(this.#upload(uploadId), digest);
       if (sha256(chunk) !== chunkDigest) throw new Refusal(400, 'project-chunk-mismatch');
       if (this.#received(file) !== offset) throw new Refusal(409, 'project-chunk-offset');
-      const content = Buffer.concat([this.#partial.get(digest) ?? Buffer.of(), chunk]);
-      const received = content.length;
-      this.#partial.set(digest, content);
+      const partial = this.#partial.get(digest) ?? {
+        content: Buffer.allocUnsafeSlow(file.bytes),
+        received: 0,
+      };
+      if (offset + chunk.length > file.bytes) throw new Refusal(409, 'project-chunk-offset');
+      const { content } = partial;
+      const received = offset + chunk.copy(content, offset);
+      partial.received = received;
+      this.#partial.set(digest, partial);
       if (received >= file.bytes) {
         await this.#snapshots.put(digest, content);
         this.#partial.delete(digest);
@@ -136,7 +142,7 @@ export class Uploads {
 
   #received({ digest, bytes }: ManifestFile): number {
     if (this.#snapshots.has(digest)) return bytes;
-    return this.#partial.get(digest)?.length ?? 0;
+    return this.#partial.get(digest)?.received ?? 0;
   }
 
   #stateOf({ requestId, files, location }: Upload) {

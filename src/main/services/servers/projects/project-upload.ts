@@ -25,6 +25,9 @@ import {
 
 const PAGE_BYTES_MAX = 90_000;
 const LABEL_MAX = 200;
+/** As many contents as are sent at once. */
+const ASKED_AHEAD = 12;
+
 export interface ProjectUploadOptions {
   /** The same one again resumes the upload. */
   readonly requestId: string;
@@ -152,29 +155,49 @@ async function sendContents(
 ): Promise<void> {
   const contents = new Map(files.map(file => [file.digest, file]));
   const present = [...contents.values()].filter(({ bytes }) => bytes > 0);
+  const asked = new Map<TransferFile, Promise<number>>();
+  const received = (file: TransferFile) => {
+    const known = asked.get(file) ?? receivedOf(ask, uploadId, file);
+    asked.set(file, known);
+    // Whoever needs it hears of the failure.
+    known.catch(() => {});
+    return known;
+  };
   await eachContent(
     present,
     ({ bytes }) => bytes,
-    (file, stopped) => {
+    async (file, stopped) => {
+      // While a content is on its way, the server can tell what it has of a later one.
+      const later = present[present.indexOf(file) + ASKED_AHEAD];
+      if (later) received(later);
       // A later attempt must not meet requests of this one.
       const askUnlessStopped: AskServer = async (...request) => {
         stopped.throwIfAborted();
         return ask(...request);
       };
-      return sendContent(askUnlessStopped, uploadId, file, source);
+      await sendContent(askUnlessStopped, uploadId, file, await received(file), source);
     },
   );
+}
+
+async function receivedOf(
+  ask: AskServer,
+  uploadId: string,
+  { digest, bytes }: TransferFile,
+): Promise<number> {
+  const told = uploadStateSchema.parse(await ask('projects.status', { uploadId, digest }));
+  const { received = Number.POSITIVE_INFINITY } = told;
+  if (told.uploadId !== uploadId || received > bytes) throw new VerdalError('project-chunk-offset');
+  return received;
 }
 
 async function sendContent(
   ask: AskServer,
   uploadId: string,
   { digest, bytes }: TransferFile,
+  received: number,
   source: SnapshotSource,
 ): Promise<void> {
-  const told = uploadStateSchema.parse(await ask('projects.status', { uploadId, digest }));
-  const { received = Number.POSITIVE_INFINITY } = told;
-  if (told.uploadId !== uploadId || received > bytes) throw new VerdalError('project-chunk-offset');
   if (received === bytes) return;
   const content = await source.readBlock(digest);
   if (content.length !== bytes || hash('sha256', content) !== digest) {
