@@ -2,6 +2,7 @@ import { formatAmount } from '../../src/application/texts/formats.ts';
 import { microsToAmount } from '../../src/domain/account/money.ts';
 import { useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import './cloud-budget-line.css';
 
 /** What the user lets a chat in the cloud spend; nothing for any other chat. */
 export function CloudBudgetLine({ chatId }: { readonly chatId: string }) {
@@ -14,7 +15,7 @@ export function CloudBudgetLine({ chatId }: { readonly chatId: string }) {
   if (task === undefined || day === undefined) return null;
   const amount = (micros: number) => formatAmount(microsToAmount(micros), t.language);
   return (
-    <p>
+    <p className="cloud-budget-line">
       {t('remote.cloud.taskBudget')}: {amount(task)} · {t('remote.cloud.dayBudget')}: {amount(day)}
     </p>
   );
