@@ -2,6 +2,7 @@ import { useHomeStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Dot } from '../kit/status-marks.tsx';
 import { RecordingTimer } from './list/recording-timer.tsx';
+import './recording-mark.css';
 
 /** Tells in the sidebar that a call is being recorded, and for how long. */
 export function RecordingMark({ compact }: { readonly compact: boolean }) {
@@ -17,7 +18,11 @@ export function RecordingMark({ compact }: { readonly compact: boolean }) {
     );
   }
   return (
-    <span role="img" className="sidebar-row-mark" aria-label={t('transcription.recording.label')}>
+    <span
+      role="img"
+      className="sidebar-row-mark recording-mark"
+      aria-label={t('transcription.recording.label')}
+    >
       <Dot tone="err" />
       <RecordingTimer recording={recording} />
     </span>
