@@ -88,7 +88,9 @@ export function createAudioCapture(): AudioCapture {
     } catch (error) {
       running = null;
       release(context, streams);
-      throw error instanceof CaptureError ? error : new CaptureError('capture-failed');
+      throw error instanceof CaptureError
+        ? error
+        : new CaptureError('capture-failed', { cause: error });
     } finally {
       starting = null;
     }

@@ -4,9 +4,9 @@ import type { AudioChannel } from '../../../domain/calls/recording.ts';
 
 const SAMPLE_BYTES = 2;
 /** Five seconds of a channel. */
-export const AUDIO_UPLOAD_BATCH_BYTES = 5 * SAMPLE_RATE * SAMPLE_BYTES;
+const AUDIO_UPLOAD_BATCH_BYTES = 5 * SAMPLE_RATE * SAMPLE_BYTES;
 /** A minute of both. */
-export const AUDIO_UPLOAD_BACKLOG_BYTES = 120 * SAMPLE_RATE * SAMPLE_BYTES;
+const AUDIO_UPLOAD_BACKLOG_BYTES = 120 * SAMPLE_RATE * SAMPLE_BYTES;
 
 export type SendAudio = (channel: AudioChannel, pcm: Uint8Array) => Promise<unknown>;
 
