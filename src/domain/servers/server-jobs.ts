@@ -25,7 +25,7 @@ const remoteScheduleSchema = z
     z.strictObject({ kind: z.literal('once'), at: z.number() }),
     z.strictObject({ kind: z.literal('interval'), minutes: z.number() }),
     z.strictObject({ kind: z.enum(['daily', 'weekdays']), time: z.string() }),
-    z.strictObject({ kind: z.literal('weekly'), weekday: z.number(), time: z.string() }),
+    z.strictObject({ kind: z.literal('weekly'), time: z.string(), weekday: z.number() }),
   ])
   .refine(isScheduleSpec);
 
