@@ -75,15 +75,20 @@ function LocalScheduleRow(props: LocalScheduleRowProps) {
   const { task, now, selection, showsHistory, onHistory, onEdit, onRemove } = props;
   const { id, name, schedule, enabled, lastRuns, remoteOwner } = task;
   const t = useT();
-  const { scheduled } = useApp();
+  const { scheduled, capabilities } = useApp();
+  const { localPlace } = capabilities;
   const runs = useLocalRuns(lastRuns);
   const [lastRun] = lastRuns;
   const remove = { onClick: onRemove };
-  /** One that never came through to its server would stay here for ever. */
-  const isStranded = remoteOwner !== undefined && remoteOwner.phase !== 'server';
-  const deeds = remoteOwner
-    ? { remove: isStranded ? remove : undefined }
-    : {
+  /** Its server has told its jobs, and this row is shown: it has none of the task any more. */
+  const isGoneThere = useStore(({ serverJobs }) =>
+    Boolean(remoteOwner && serverJobs[remoteOwner.connectionId]?.jobs),
+  );
+  /** One that its server doesn't have would stay here for ever. */
+  const isStranded = remoteOwner !== undefined && (remoteOwner.phase !== 'server' || isGoneThere);
+  const runsHere = localPlace && !remoteOwner;
+  const deeds = runsHere
+    ? {
         toggle: scheduleCanFire(task, now)
           ? {
               on: enabled,
@@ -93,7 +98,8 @@ function LocalScheduleRow(props: LocalScheduleRowProps) {
         run: { onClick: () => void scheduled.runScheduledNow(id) },
         edit: { onClick: onEdit },
         remove,
-      };
+      }
+    : { remove: localPlace && isStranded ? remove : undefined };
   return (
     <ScheduleRow
       id={id}
@@ -102,7 +108,7 @@ function LocalScheduleRow(props: LocalScheduleRowProps) {
       schedule={describeSchedule(t, schedule)}
       nextRun={remoteOwner ? t('scheduled.unified.transferred') : nextRunText(t, task, now)}
       lastRun={lastRun && { text: runText(t, lastRun), failed: lastRun.status === 'error' }}
-      selection={remoteOwner ? undefined : selection}
+      selection={runsHere ? selection : undefined}
       deeds={{ ...deeds, openChat: runs[0]?.openChat }}
       history={{ runs, shown: showsHistory, onShow: onHistory }}
     />

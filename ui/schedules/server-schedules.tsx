@@ -35,7 +35,7 @@ export function ServerSchedules({ connection, known, now, onEdit }: ServerSchedu
   const action = useAction();
   const [historyOf, showHistoryOf] = useState<string | null>(null);
   const [removed, remove] = useState<RemoteJobView | null>(null);
-  const jobs = (known.jobs ?? []).filter(({ ownership }) => ownership !== 'revoked');
+  const jobs = known.jobs ?? [];
   return (
     <>
       <Trouble connection={connection} failure={known.failure} action={action} />

@@ -67,7 +67,8 @@ export class ServerSchedulesController {
     store.patch(({ serverJobs }) => {
       const known = serverJobs[connectionId] ?? UNKNOWN_JOBS;
       const told: ServerJobs = {
-        jobs: isRead ? jobs.value : known.jobs,
+        // One that was revoked never starts again.
+        jobs: isRead ? jobs.value.filter(({ ownership }) => ownership !== 'revoked') : known.jobs,
         runs: runs.status === 'fulfilled' ? runs.value : known.runs,
         ...(failed && { failure: failed.reason }),
       };

@@ -214,9 +214,7 @@ function scheduledEntries(
   return [
     ...tasks.map(task => scheduledEntry(task)),
     ...jobsOf.flatMap(([id, jobs]) =>
-      jobs
-        .filter(({ ownership }) => ownership !== 'revoked')
-        .map(job => jobEntry(serverJobKey(id, job.id), job, serverPlace(places, id))),
+      jobs.map(job => jobEntry(serverJobKey(id, job.id), job, serverPlace(places, id))),
     ),
   ];
 }
