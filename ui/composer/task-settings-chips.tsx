@@ -12,7 +12,7 @@ import { runsLocally } from '../../src/application/tasks/task-places.ts';
 import { customAgentKey, primaryAgents } from '../../src/domain/agent/agents.ts';
 import { networkModeForUi } from '../../src/domain/tasks/task-defaults.ts';
 import type { TaskSettings } from '../../src/domain/tasks/task-settings.ts';
-import { useStore } from '../app/app-context.tsx';
+import { useCapabilities, useStore } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
 import { Chip } from '../kit/chip.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
@@ -36,12 +36,13 @@ export function TaskSettingsChips(props: TaskSettingsChipsProps) {
   const { settings, chip, approvalsValue, approvalsWarn = false, agentLocked = false } = props;
   const t = useT();
   const { isolation, network, approvals } = settings;
+  const { localPlace } = useCapabilities();
   const mode = networkModeForUi(network.mode);
   const isolated = isolation !== 'none';
   return (
     <div className="task-chips">
       {/* A server isolates its tasks by its own rules. */}
-      {runsLocally(settings.executionTarget) && (
+      {localPlace && runsLocally(settings.executionTarget) && (
         <>
           <SettingChip
             binding={chip('isolation')}

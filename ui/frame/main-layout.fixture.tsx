@@ -1,5 +1,6 @@
 /** The window of a user who is signed in, over a main process that takes every change of a chat. */
 import { createRoot } from 'react-dom/client';
+import { desktopCapabilities, webCapabilities } from '../../src/application/ports/capabilities.ts';
 import { type Answers, startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';
@@ -10,12 +11,14 @@ import { WindowCommands } from './window-commands.ts';
 
 const CHANGES = ['rename', 'pin', 'archive', 'remove', 'restore'];
 
-async function show(answers: Answers) {
-  const scripted = await startScriptedWindow({
+async function show(answers: Answers, isWeb = false) {
+  const given = {
     ...Object.fromEntries(CHANGES.map(method => [`agent.${method}`, undefined])),
     'settings.load': { language: 'en' },
     ...answers,
-  });
+  };
+  const capabilities = isWeb ? webCapabilities('linux') : desktopCapabilities('linux');
+  const scripted = await startScriptedWindow(given, capabilities);
   Object.assign(window, { scripted });
   createRoot(document.getElementById('root') as HTMLElement).render(
     <AppProvider value={{ app: scripted.app }}>

@@ -3,7 +3,7 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { tasksWithoutJob } from '../../src/application/schedules/server-jobs.ts';
 import type { EditableJob } from '../../src/application/schedules/server-schedules-controller.ts';
 import type { ScheduledTask } from '../../src/domain/schedules/scheduled-tasks.ts';
-import { useApp, useStore } from '../app/app-context.tsx';
+import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
 import { useNow } from '../app/use-now.ts';
 import { useT } from '../app/use-t.ts';
 import { useSelection } from '../bulk/use-selection.ts';
@@ -25,6 +25,7 @@ const CLOCK_MS = 20_000;
 export default function ScheduledPage() {
   const t = useT();
   const now = useNow(CLOCK_MS);
+  const { localPlace } = useCapabilities();
   const servers = useServerJobs();
   const jobs = servers.flatMap(({ known }) => known.jobs ?? []);
   const tasks = tasksWithoutJob(
@@ -34,7 +35,7 @@ export default function ScheduledPage() {
   const computers = usePeerSchedules();
   const [edited, edit] = useState<ScheduledTask | EditableJob | 'new' | null>(null);
   const selection = useSelection(
-    tasks.filter(({ remoteOwner }) => !remoteOwner).map(({ id }) => id),
+    localPlace ? tasks.filter(({ remoteOwner }) => !remoteOwner).map(({ id }) => id) : [],
   );
   const bulk = useScheduledBulkActions(selection, tasks, now);
   const list = useRef<HTMLUListElement>(null);

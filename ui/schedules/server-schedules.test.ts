@@ -50,37 +50,40 @@ async function openJobs(answers: Answers = {}) {
   return { ...opened, row, dialog: page.getByRole('dialog') };
 }
 
-test('a task that a server took over is one row, which changes what was seen of it', async () => {
-  const remoteOwner = { connectionId: SERVER.id, jobId: null, phase: 'unknown' } as const;
-  const { page, calls } = await openMainLayout({
-    'scheduled.list': [scheduledTask('taken'), scheduledTask('stranded', { remoteOwner })],
-    'remote.list': [SERVER],
-    'remote.jobs': [JOB],
-    'remote.jobRuns': [],
-    'remote.setJobEnabled': JOB,
-    'remote.removeJob': null,
-    'scheduled.remove': null,
-  });
-  await page.getByRole('button', { name: /^Scheduled/ }).click();
-  const row = page.getByRole('listitem', { name: 'Morning brief' });
-  await row.getByText('Jan 1, 2097, 9:00 AM').waitFor();
-  expect(await page.getByRole('listitem', { name: 'taken' }).count()).toBe(0);
-  await page.keyboard.press('Control+k');
-  await page.keyboard.type('morning\n');
-  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe(JOB.name);
-  await row.getByRole('switch').click();
-  await calls('remote.setJobEnabled').toEqual([[SERVER.id, 'job', 3, false]]);
-  await row.getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
-  await calls('remote.removeJob').toEqual([[SERVER.id, 'job', 3]]);
+test.each(['unknown', 'server'] as const)(
+  'a task that a server took over is one row, and is deleted where it has no job (%s)',
+  async phase => {
+    const remoteOwner = { connectionId: SERVER.id, jobId: null, phase };
+    const { page, calls } = await openMainLayout({
+      'scheduled.list': [scheduledTask('taken'), scheduledTask('stranded', { remoteOwner })],
+      'remote.list': [SERVER],
+      'remote.jobs': [JOB],
+      'remote.jobRuns': [],
+      'remote.setJobEnabled': JOB,
+      'remote.removeJob': null,
+      'scheduled.remove': null,
+    });
+    await page.getByRole('button', { name: /^Scheduled/ }).click();
+    const row = page.getByRole('listitem', { name: 'Morning brief' });
+    await row.getByText('Jan 1, 2097, 9:00 AM').waitFor();
+    expect(await page.getByRole('listitem', { name: 'taken' }).count()).toBe(0);
+    await page.keyboard.press('Control+k');
+    await page.keyboard.type('morning\n');
+    await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe(JOB.name);
+    await row.getByRole('switch').click();
+    await calls('remote.setJobEnabled').toEqual([[SERVER.id, 'job', 3, false]]);
+    await row.getByRole('button', { name: 'Delete' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+    await calls('remote.removeJob').toEqual([[SERVER.id, 'job', 3]]);
 
-  const stranded = page.getByRole('listitem', { name: 'stranded' });
-  await stranded.getByText('Schedule transferred to the server').waitFor();
-  expect(await stranded.getByRole('switch').count()).toBe(0);
-  await stranded.getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
-  await calls('scheduled.remove').toEqual([['stranded']]);
-});
+    const stranded = page.getByRole('listitem', { name: 'stranded' });
+    await stranded.getByText('Schedule transferred to the server').waitFor();
+    expect(await stranded.getByRole('switch').count()).toBe(0);
+    await stranded.getByRole('button', { name: 'Delete' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+    await calls('scheduled.remove').toEqual([['stranded']]);
+  },
+);
 
 test('a job that has become another one is deleted only when the user has seen that', async () => {
   const { page, row, dialog, calls } = await openJobs();
@@ -155,6 +158,44 @@ test('a job is changed where it works, also in a project that was made elsewhere
     ...settings,
   };
   await calls('remote.updateJob').toEqual([[SERVER.id, 'job', 3, change]]);
+});
+
+test('where no tasks run on the computer, a new one is given to a server', async () => {
+  const server = { ...SERVER, router: { status: 'linked' } };
+  const projects = '/var/lib/tarn-verdal/projects';
+  const executionTarget = { kind: 'remote', connectionId: SERVER.id, directory: projects };
+  const { page, button, calls } = await openMainLayout(
+    {
+      'scheduled.list': [],
+      'remote.list': [],
+      'remote.jobs': [],
+      'remote.jobRuns': [],
+      'remote.defaultTarget': executionTarget,
+      'remote.projects': [{ id: 'global', directory: projects, name: 'Attic' }],
+      'remote.capabilities': { version: '1', schedules: true, browser: true, connectors: true },
+      'remote.models': [{ providerId: 'tarn', modelId: 'large', name: 'Large' }],
+      'remote.prepareProject': null,
+      'remote.createJob': JOB,
+    },
+    true,
+  );
+  await page.getByRole('button', { name: /^Scheduled/ }).click();
+  await page.getByRole('heading', { name: 'Scheduled tasks' }).waitFor();
+  await button('New task').last().click();
+  await page.keyboard.type('Brief');
+  await page.getByLabel('What to do').fill('Sum up the night');
+  await page.getByText('Your workspace server is not connected yet.').last().waitFor();
+  expect(await button('Create task').isDisabled()).toBe(true);
+
+  await page.evaluate(`(() => {
+    scripted.answers['remote.prepareProject'] = settings => settings;
+    scripted.events.emit(${JSON.stringify({ port: 'remote', connections: [server] })});
+  })()`);
+  await button('Create task').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const job = { name: 'Brief', projectId: 'global', modelId: 'tarn/large', directory: projects };
+  await calls('remote.createJob').toMatchObject([[SERVER.id, job]]);
+  await calls('scheduled.create').toEqual([]);
 });
 
 test('what a server of another computer starts is paused there, as it was seen here', async () => {

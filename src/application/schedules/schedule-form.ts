@@ -79,11 +79,14 @@ export interface ScheduleForm {
   readonly schedule: ScheduleSpec;
   /** Null while nothing is known of the model. */
   readonly modelUsable: boolean | null;
+  /** Nobody has been chosen yet who could run the task. */
+  readonly isUnplaced: boolean;
   /** Absent for a task that runs on the computer. */
   readonly server?: ServerReadiness | undefined;
 }
 
-export type ScheduleProblemCode = 'name' | 'prompt' | 'schedule' | 'model' | ServerProblemCode;
+export type ScheduleProblemCode =
+  'name' | 'prompt' | 'schedule' | 'model' | 'noPlace' | ServerProblemCode;
 
 /** What the user is told; the fields of the schedule say themselves what is wrong with them. */
 export const SCHEDULE_PROBLEM_TEXTS = {
@@ -91,6 +94,7 @@ export const SCHEDULE_PROBLEM_TEXTS = {
   prompt: 'scheduled.problem.prompt',
   schedule: null,
   model: 'composer.blocked.model',
+  noPlace: 'web.noServer',
   ...SERVER_PROBLEM_TEXTS,
 } as const satisfies Readonly<Record<ScheduleProblemCode, TextKey | null>>;
 
@@ -100,5 +104,6 @@ export function scheduleProblem(form: ScheduleForm): ScheduleProblemCode | null 
   if (form.prompt.trim() === '') return 'prompt';
   if (!isScheduleSpec(form.schedule)) return 'schedule';
   if (form.modelUsable === false) return 'model';
+  if (form.isUnplaced) return 'noPlace';
   return form.server ? serverProblem(form.server) : null;
 }

@@ -51,13 +51,15 @@ export function NewScheduleDialog({ onClose }: { readonly onClose: () => void })
 
 function useComputerOptions(peers: PeersState): readonly Option<string>[] {
   const t = useT();
+  const { localPlace } = useHomeApp().capabilities;
   const hintOf = (device: RemoteDevice) => {
     if (!isDeviceReachable(device)) return t('peers.unreachable');
     return peers.views[device.id]?.level === 'view' ? t('peers.viewOnly') : undefined;
   };
   const others = peers.state.devices.filter(device => !device.self && isHostingDevice(device));
+  const here = { value: HERE, title: t('peers.thisComputerTitle'), icon: 'monitor' } as const;
   return [
-    { value: HERE, title: t('peers.thisComputerTitle'), icon: 'monitor' },
+    ...(localPlace ? [here] : []),
     ...others.map(device => ({
       value: device.id,
       title: device.name,

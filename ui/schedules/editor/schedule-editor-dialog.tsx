@@ -60,7 +60,7 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
   const { task, job, draft, computers, unavailable = false, moving = false } = props;
   const { onSaved, onClose } = props;
   const t = useT();
-  const { scheduled } = useApp();
+  const { scheduled, capabilities } = useApp();
   const now = useNow();
   const formId = useId();
   const [name, setName] = useState(task?.name ?? draft?.name ?? '');
@@ -68,7 +68,10 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
   const [fields, setFields] = useState(() => draft?.fields ?? scheduleFieldsOf(task?.schedule));
   const [timezone, setTimezone] = useState(job?.timezone ?? ownTimezone());
   const [busy, setBusy] = useState(false);
-  const { settings, model, server, onPlace, onPrepared, ...changes } = useDraftSettings(task);
+  const { settings, model, server, onPlace, onPrepared, ...changes } = useDraftSettings(
+    task,
+    draft !== undefined,
+  );
   const saving = useJobSaving(job, onPrepared);
   const places = useSchedulePlaces(settings, computers?.({ name, prompt, fields }), onPlace);
   const onServer = !runsLocally(settings.executionTarget);
@@ -83,11 +86,15 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
     prompt,
     schedule,
     modelUsable: model ? modelUsableByAgent(model) : null,
+    isUnplaced: !onServer && !capabilities.localPlace,
     server: onServer ? server.readiness(settings) : undefined,
   });
   const isSlow = useDelayedFlag(problem === 'catalogLoading');
+  const canChoosePlace = places.options.some(({ disabled }) => !disabled);
   const problemText =
-    problem && (problem !== 'catalogLoading' || isSlow) && SCHEDULE_PROBLEM_TEXTS[problem];
+    problem === 'noPlace' && canChoosePlace
+      ? 'scheduled.choosePlace'
+      : problem && (problem !== 'catalogLoading' || isSlow) && SCHEDULE_PROBLEM_TEXTS[problem];
   const canSave = !problem && !isPast && !busy && !unavailable && !moving;
 
   const close = () => {
@@ -170,7 +177,9 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
           {settings.approvals !== 'auto' && (
             <Callout tone="warn">{t('scheduled.approvalsWarn')}</Callout>
           )}
-          {!onServer && missing && <Callout tone="warn">{missing}</Callout>}
+          {!onServer && capabilities.localPlace && missing && (
+            <Callout tone="warn">{missing}</Callout>
+          )}
           {onServer && schedule.kind !== 'once' && schedule.kind !== 'manual' && (
             <div>
               <Select

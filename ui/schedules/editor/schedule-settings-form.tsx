@@ -39,7 +39,7 @@ export function ScheduleSettingsForm(props: ScheduleSettingsFormProps) {
   const t = useT();
   const fieldId = useId();
   const hintId = useId();
-  const computer = useCapabilities().controlled?.name;
+  const { localPlace, controlled } = useCapabilities();
   const popovers = usePopoverAnchors<ComposerPopover>();
   const links = useStore(state => state.settings.chatProjects);
   const projects = useStore(state => state.settings.projects);
@@ -62,9 +62,9 @@ export function ScheduleSettingsForm(props: ScheduleSettingsFormProps) {
         place={placeChip(t, {
           server: onServer,
           connection: server.connection,
-          localPlace: true,
+          localPlace,
           fixed: places === null,
-          computer,
+          computer: controlled?.name,
         })}
         placeBinding={places ? popovers.chip('execution') : undefined}
         project={isManaged || !places ? projectThere : projectHere}

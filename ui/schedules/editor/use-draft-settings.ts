@@ -16,12 +16,16 @@ import { useApp, useStore } from '../../app/app-context.tsx';
 import type { ChangeTaskSettings } from '../../tasks/use-task-settings-change.ts';
 import { useServerCatalogue } from './use-server-catalogue.ts';
 
-export function useDraftSettings(task: ScheduledTask | undefined) {
+/** Without a task for a new one; `isMoved`: it was begun on another computer, and stays on this one. */
+export function useDraftSettings(task: ScheduledTask | undefined, isMoved: boolean) {
   const { taskSetup } = useApp();
   const defaults = useStore(state => state.settings.defaultTask);
   const models = useStore(state => state.models);
   const [own, setOwn] = useState(() =>
-    whileAway(task?.settings ?? settingsForPlace(defaults, { kind: 'local' }, defaults)),
+    whileAway(
+      task?.settings ??
+        (isMoved ? settingsForPlace(defaults, { kind: 'local' }, defaults) : defaults),
+    ),
   );
   /** By place: whoever comes back to one finds what they had set there. */
   const [left] = useState(() => new Map<string, TaskSettings>());

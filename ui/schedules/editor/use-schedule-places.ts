@@ -1,8 +1,14 @@
 /** Where the task in the editor can run: on computers, and on the servers of the one that is chosen. */
-import { LOCAL_PLACE_ID, listPlaces, placeIdOf } from '../../../src/application/tasks/places.ts';
+import { useEffect } from 'react';
+import {
+  firstServerPlace,
+  LOCAL_PLACE_ID,
+  listPlaces,
+  placeIdOf,
+} from '../../../src/application/tasks/places.ts';
 import { projectForSettings } from '../../../src/domain/projects/projects.ts';
 import type { TaskSettings } from '../../../src/domain/tasks/task-settings.ts';
-import { useStore } from '../../app/app-context.tsx';
+import { useCapabilities, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import type { Option } from '../../tasks/option-group.tsx';
 import { type OwnPlaces, placeOptions } from '../../tasks/place/place-popover.tsx';
@@ -21,10 +27,19 @@ export function useSchedulePlaces(
   choose: (placeId: string) => Promise<void>,
 ): OwnPlaces {
   const t = useT();
+  const { localPlace } = useCapabilities();
   const connections = useStore(state => state.remoteConnections);
   const home = useStore(state => projectForSettings(settings, state.settings.projects)?.remote);
-  const places = placeOptions(t, listPlaces(connections, { localPlace: true, home }));
+  const listed = listPlaces(connections, { localPlace, home });
+  const places = placeOptions(t, listed);
   const placeId = placeIdOf(settings.executionTarget);
+  const isUnplaced = !localPlace && placeId === LOCAL_PLACE_ID;
+  const offered = isUnplaced ? firstServerPlace(listed)?.id : undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a server that turns up is the only reason
+  useEffect(() => {
+    // The user can still choose one when it can't tell where the task would work.
+    if (offered !== undefined) choose(offered).catch(() => {});
+  }, [offered]);
   if (!computers) return { options: places, chosen: placeId, choose };
   const servers = places.filter(({ value }) => value !== LOCAL_PLACE_ID);
   return {
