@@ -50,6 +50,21 @@ test('strict limits refuse a list that is otherwise cut, also where it is option
   expect(() => validatePortArguments('git.commit', args, true, table)).toThrow('maximum 2 entries');
 });
 
+const folders = Array.from({ length: 33 }, (_, index) => ({ path: `/${index}`, mode: 'ro' }));
+const longTask = { ...DEFAULT_TASK_SETTINGS, folders };
+const device = 'a'.repeat(26);
+
+test.each([
+  ['agent.createChat', [longTask]],
+  ['agent.updateSettings', ['chat', longTask]],
+  ['remote.prepareProject', [longTask, 'request']],
+  ['remote.attach', [longTask, 'session']],
+  ['remoteControl.configure', [device, 'chat', DEFAULT_TASK_SETTINGS, longTask]],
+])('%s gives no task fewer folders than a window has sent', (method, args) => {
+  expect(() => validatePortArguments(method, args)).toThrow('folders: maximum 32 entries');
+  expect(validatePortArguments(method, args, false)).toHaveLength(args.length);
+});
+
 test('a value that cannot become a text or a number is refused like any other', () => {
   const mute = { toString: null, valueOf: null };
   const inTask = Object.keys(DEFAULT_TASK_SETTINGS).map(field => ({

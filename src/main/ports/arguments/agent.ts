@@ -1,13 +1,12 @@
 import { CHAT_TITLE_LIMIT } from '../../../domain/chats/chat-titles.ts';
 import { MESSAGE_TEXT_MAX, PERMISSION_NOTE_MAX } from '../../../domain/chats/message-limits.ts';
-import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { type FamilyParsers, nullable, optional } from '../argument-parser.ts';
 import { attachments } from '../validators/attachments.ts';
 import { decision, questionAnswers, queueIndex, searchQuery } from '../validators/chats.ts';
 import { repoPath } from '../validators/git.ts';
 import { hostPath, integer, str } from '../validators/ipc-validate.ts';
 import { chatId, flag, identifier, requestId, text } from '../validators/port-parsers.ts';
-import { enforceTaskSettingsLimits, taskSettings } from '../validators/task-settings.ts';
+import { taskSettings } from '../validators/task-settings.ts';
 
 /** Chats of servers have ids that name no folder here. */
 const anyChat = identifier('chatId');
@@ -19,8 +18,8 @@ const messageText = text(MESSAGE_TEXT_MAX);
 export const AGENT_ARGUMENTS = {
   listChats: [],
   messages: [anyChat, optional(messageCount)],
-  startChat: [taskToStart, messageText, attachments, requestId],
-  createChat: [taskToStart, optional(requestId)],
+  startChat: [taskSettings, messageText, attachments, requestId],
+  createChat: [taskSettings, optional(requestId)],
   send: [anyChat, messageText, attachments],
   stop: [anyChat],
   subagents: [anyChat],
@@ -47,7 +46,7 @@ export const AGENT_ARGUMENTS = {
   remove: [anyChat],
   restore: [anyChat],
   purge: [anyChat],
-  updateSettings: [anyChat, taskToStart, optional(requestId)],
+  updateSettings: [anyChat, taskSettings, optional(requestId)],
   search: [searchQuery],
   queues: [],
   enqueue: [anyChat, messageText, attachments],
@@ -60,11 +59,6 @@ export const AGENT_ARGUMENTS = {
   resumeQueue: [anyChat],
   sendQueuedNow: [anyChat, queuedMessage],
 } as const satisfies FamilyParsers<'agent'>;
-
-function taskToStart(value: unknown, strictLimits: boolean): TaskSettings {
-  if (strictLimits) enforceTaskSettingsLimits(value);
-  return taskSettings(value);
-}
 
 function projectFolder(value: unknown): string {
   return hostPath(value, 'folder');

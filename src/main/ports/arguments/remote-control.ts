@@ -1,5 +1,4 @@
 import { MESSAGE_TEXT_MAX } from '../../../domain/chats/message-limits.ts';
-import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { type FamilyParsers, nullable, optional } from '../argument-parser.ts';
 import { questionAnswers } from '../validators/chats.ts';
 import { uuid } from '../validators/ipc-validate.ts';
@@ -18,7 +17,7 @@ import {
   portFileUrl,
   portMethod,
 } from '../validators/remote-control.ts';
-import { enforceTaskSettingsLimits, taskSettings } from '../validators/task-settings.ts';
+import { taskSettings } from '../validators/task-settings.ts';
 
 const id = identifier('id');
 const messageText = text(MESSAGE_TEXT_MAX);
@@ -37,7 +36,7 @@ export const REMOTE_CONTROL_ARGUMENTS = {
   open: [deviceId, nullable(id)],
   messages: [...chat],
   sessionInfo: [...chat, optional(flag('refresh'))],
-  configure: [...chat, peerSettings, optional(peerSettings)],
+  configure: [...chat, taskSettings, optional(taskSettings)],
   compact: [...chat],
   send: [...chat, messageText, optional(attachmentReferences), optional(flag('now'))],
   createChat: [...chat, messageText, optional(attachmentReferences)],
@@ -64,8 +63,3 @@ export const REMOTE_CONTROL_ARGUMENTS = {
   portUpload: [deviceId, portFileName, portFileData],
   answerPick: [recordId, nullable(pickedPaths)],
 } as const satisfies FamilyParsers<'remoteControl'>;
-
-function peerSettings(value: unknown, strictLimits: boolean): TaskSettings {
-  if (strictLimits) enforceTaskSettingsLimits(value);
-  return taskSettings(value);
-}

@@ -7,12 +7,11 @@ import {
 } from '../../../domain/schedules/scheduled-tasks.ts';
 import type { TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import { fail, filledText, folderId, isRecord } from './ipc-validate.ts';
-import { enforceTaskSettingsLimits, taskSettings } from './task-settings.ts';
+import { taskSettings } from './task-settings.ts';
 
 const SCHEDULED_FIELDS = {
   settings: (value: unknown, strictLimits: boolean): TaskSettings => {
-    if (strictLimits) enforceTaskSettingsLimits(value);
-    const settings = taskSettings(value);
+    const settings = taskSettings(value, strictLimits);
     return settings.isolation === 'none'
       ? fail('a scheduled task cannot run without isolation')
       : settings;

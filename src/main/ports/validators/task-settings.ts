@@ -34,8 +34,12 @@ import {
   str,
 } from './ipc-validate.ts';
 
-/** Builds the settings anew from the fields that it knows; lists are cut to their limits. */
-export function taskSettings(value: unknown): TaskSettings {
+/**
+ * Builds the settings anew from the fields that it knows. Lists are cut to their limits, or refused
+ * where these are strict.
+ */
+export function taskSettings(value: unknown, strictLimits = false): TaskSettings {
+  if (strictLimits) enforceTaskSettingsLimits(value);
   if (!isRecord(value)) return fail('settings');
   const isolation = oneOf(value.isolation, ISOLATION_LEVELS, 'isolation');
   const approvals = oneOf(value.approvals, APPROVAL_MODES, 'approvals');
