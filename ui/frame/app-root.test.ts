@@ -31,6 +31,22 @@ test('keys lead back, forward and to a new task, on any layout and only when sig
   expect(await shown()).toBe(null);
 });
 
+test('a new task lies open to the keyboard, whatever covered the page', async () => {
+  const page = await openWindow();
+  const composer = page.locator('.center textarea');
+  for (const key of ['Control+,', 'Control+k']) {
+    await page.evaluate('app.chats.selectChat("Letters")');
+    await page.keyboard.press(key);
+    await page.getByRole('dialog').waitFor();
+    await page.keyboard.press('Control+n');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await expect
+      .poll(() => composer.evaluate(field => field === document.activeElement))
+      .toBe(true);
+  }
+  expect(await page.evaluate('app.store.get().activeChatId')).toBe(null);
+});
+
 test('a link to the web opens outside, and the page stays', async () => {
   const page = await openWindow();
   const address = page.url();

@@ -12,7 +12,7 @@ interface Shortcut {
 }
 
 const SHORTCUTS: readonly Shortcut[] = [
-  { matches: isNewTaskKey, run: app => app.chats.newChat() },
+  { matches: isNewTaskKey, run: app => app.newTask() },
   { matches: event => shortcutKey(event) === ',', run: app => app.openSettings() },
   { matches: event => shortcutKey(event) === 'k', run: app => app.openSearch() },
   { matches: event => shortcutKey(event) === '[', run: app => app.navigation.goBack() },
@@ -33,7 +33,7 @@ export function WindowCommands({ enabled }: { readonly enabled: boolean }): null
           void app.updates.checkForUpdates();
         }
         if (!enabled) return;
-        if (command === 'new-task') app.chats.newChat();
+        if (command === 'new-task') app.newTask();
         if (command === 'new-project') {
           app.patchUi({ projectEditorOpen: true, settingsOpen: false, searchOpen: false });
         }

@@ -310,6 +310,13 @@ export class AppCore {
     this.#leavePeer();
   }
 
+  /** Shows the draft of a new task, whatever covers it now. */
+  newTask(): void {
+    this.#leavePeer();
+    this.patchUi({ settingsOpen: false, searchOpen: false });
+    this.chats.newChat();
+  }
+
   /** The list of calls, which is of this computer, too. */
   showTranscription(): void {
     if (this.#home) {

@@ -38,6 +38,9 @@ export interface RouterDeps extends ControllerDeps {
   readonly transcription: TranscriptionController;
 }
 
+/** For who has clicked a notification, and wants to see what it told of. */
+const NOTHING_OVER_THE_PAGE = { settingsOpen: false, searchOpen: false } as const;
+
 export class PortEventRouter {
   readonly #core: RouterDeps;
   #unsubscribe: readonly (() => void)[] = [];
@@ -166,7 +169,7 @@ export class PortEventRouter {
   /** It may be of a chat on another computer, or of one here while another computer is shown. */
   #onNotificationClicked(chatKey: string): void {
     const { patchUi, peers, selectChat, store } = this.#core;
-    patchUi({ settingsOpen: false });
+    patchUi(NOTHING_OVER_THE_PAGE);
     const peer = parsePeerChatKey(chatKey);
     if (peer) {
       peers.openChat(peer.deviceId, peer.chatId);
@@ -181,7 +184,7 @@ export class PortEventRouter {
     const { patchUi, peers, store, transcription } = this.#core;
     transcription.onEvent(event);
     if (event.type !== 'open') return;
-    patchUi({ settingsOpen: false });
+    patchUi(NOTHING_OVER_THE_PAGE);
     if (store.get().peers.selected !== null) peers.select(null);
   }
 

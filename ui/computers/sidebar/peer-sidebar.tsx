@@ -38,13 +38,7 @@ export function PeerSidebar({ deviceId }: { readonly deviceId: string }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the rows in it
     <div className="sidebar-rows" onKeyDown={event => sidebarArrowKey(event, event.currentTarget)}>
       <div className="sidebar-pages">
-        <NewTaskButton
-          title={t('peers.newTaskHere')}
-          onClick={() => {
-            app.peers.select(null);
-            app.chats.newChat();
-          }}
-        />
+        <NewTaskButton title={t('peers.newTaskHere')} onClick={() => app.newTask()} />
         <SearchButton />
         <ViewRows />
       </div>
