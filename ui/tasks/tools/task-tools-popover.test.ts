@@ -84,9 +84,10 @@ test('skills that can’t be read are not told to be none, and are managed in th
   expect(await page.evaluate('host.app.store.get().ui.settingsSection')).toBe('skills');
 });
 
-test('a task on a server chooses among what is there, and is told of what is gone', async () => {
+/** For a task on a server with one connector, which has chosen that one and another. */
+function openServerTools() {
   const tools = { id: 'a1', name: 'Warehouse', url: '', enabled: true, toolCount: null };
-  const { page, panel, item } = await openTools(`
+  return openTools(`
     Object.assign(host.answers, {
       'remote.capabilities': { version: '1', browser: true, connectors: true, skills: false },
       'remote.serverConnectors': [${JSON.stringify({ ...tools, status: 'error' })}],
@@ -100,6 +101,24 @@ test('a task on a server chooses among what is there, and is told of what is gon
       },
     });
   `);
+}
+
+test('who looks again at the tools of a server sees them at once, and its trouble once', async () => {
+  const { page, panel, list } = await openServerTools();
+  await list.getByText('a selection is unavailable').waitFor();
+  await page.keyboard.press('Escape');
+  await panel.waitFor({ state: 'detached' });
+  await page.evaluate(`void (window.answer = host.hold('remote.capabilities'))`);
+  await page.getByRole('button', { name: /^Agent settings: / }).click();
+  await list.getByText('1 of 1 · 1 needs attention', { exact: true }).waitFor();
+  await page.evaluate(`answer(Promise.reject(new Error('Gone')))`);
+  await panel.getByText('Something unexpected went wrong').waitFor();
+  expect(await panel.getByRole('button', { name: 'Retry' }).count()).toBe(1);
+  expect(await list.textContent()).toContain('1 of 1');
+});
+
+test('a task on a server chooses among what is there, and is told of what is gone', async () => {
+  const { page, panel, item } = await openServerTools();
   const list = panel.getByRole('button', { name: /^Connectors \(MCP\)/ });
   await list.getByText('1 of 1 · 1 needs attention · a selection is unavailable').waitFor();
   expect([await item('Browser').isDisabled(), await item('Documents').isDisabled()]).toEqual([

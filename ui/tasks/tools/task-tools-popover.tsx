@@ -102,7 +102,8 @@ export function TaskToolsPopover(props: TaskToolsPopoverProps) {
       {ids.map(id => (
         <div key={id} className="tools-list-button" data-list={id}>
           <ListButton list={lists[id]} onClick={() => onView(id)} />
-          {lists[id].failure}
+          {/* A server tells of both lists in one answer. */}
+          {(!server || id === ids[0]) && lists[id].failure}
         </div>
       ))}
     </section>

@@ -34,7 +34,7 @@ export interface ToolList {
   readonly items: readonly ToolItem[];
   /** The page on which they are added and removed, and what its button is called. */
   readonly manage: { readonly label: string; readonly section: SettingsSectionId };
-  readonly isLoading?: boolean;
+  readonly isLoading?: boolean | undefined;
   /** What is wrong with the choice, in a few words. */
   readonly remark?: string | undefined;
   readonly notices?: ReactNode;

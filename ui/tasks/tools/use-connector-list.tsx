@@ -11,6 +11,7 @@ import { useT } from '../../app/use-t.ts';
 import { RetryCallout } from '../../chats/retry-callout.tsx';
 import { MissingSelection } from './missing-selection.tsx';
 import type { ToolList, ToolListOptions } from './tool-list.ts';
+import { isFresh } from './use-server-tools.ts';
 
 export function useConnectorList({ tools, server, onChange }: ToolListOptions): ToolList {
   const t = useT();
@@ -19,9 +20,10 @@ export function useConnectorList({ tools, server, onChange }: ToolListOptions): 
   const connectors = server ? (server.value?.connectors ?? []) : own;
   const choices = connectorChoices(connectors, chosen, server !== null);
   const n = choices.filter(({ needsAttention }) => needsAttention).length;
-  const gone = server?.value
-    ? chosen.filter(id => !connectors.some(connector => connector.id === id))
-    : [];
+  const gone =
+    server && isFresh(server)
+      ? chosen.filter(id => !connectors.some(connector => connector.id === id))
+      : [];
   const remarks = [
     n > 0 && t(`tools.attention.${pluralForm(t.language, n)}`, { n }),
     gone.length > 0 && t('tools.attention.selection'),
@@ -33,7 +35,7 @@ export function useConnectorList({ tools, server, onChange }: ToolListOptions): 
     search: t('tools.search.connectors'),
     empty: t('tools.connectors.empty'),
     manage: { label: t('tools.connectors.manage'), section: 'connectors' },
-    isLoading: server?.loading ?? false,
+    isLoading: server?.loading && !server.value,
     items: choices.map(({ connector: { id, name, url, status }, ...choice }) => ({
       id,
       label: name,

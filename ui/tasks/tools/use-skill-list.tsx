@@ -7,6 +7,7 @@ import { useT } from '../../app/use-t.ts';
 import { RetryCallout } from '../../chats/retry-callout.tsx';
 import { MissingSelection } from './missing-selection.tsx';
 import type { ToolList, ToolListOptions } from './tool-list.ts';
+import { isFresh } from './use-server-tools.ts';
 
 type Skill = Pick<SkillInfo, 'name' | 'description' | 'enabled'> &
   Partial<Pick<RemoteSkill, 'available' | 'reason'>>;
@@ -25,7 +26,7 @@ export function useSkillList({ tools, server, onChange }: ToolListOptions): Tool
     .map(({ name }) => name);
   const { skillVersions, ...unfrozen } = tools;
   const chosen = tools.skills ?? (skillVersions ? Object.keys(skillVersions) : available);
-  const isMissing = loaded.value !== null && chosen.some(name => !available.includes(name));
+  const isMissing = isFresh(loaded) && chosen.some(name => !available.includes(name));
   const choose = (names: readonly string[]) => onChange({ ...unfrozen, skills: names });
   return {
     icon: 'sparkles',
@@ -33,7 +34,7 @@ export function useSkillList({ tools, server, onChange }: ToolListOptions): Tool
     search: t('tools.search.skills'),
     empty: t('tools.skills.empty'),
     manage: { label: t('remote.capabilities.manageSkills'), section: 'skills' },
-    isLoading: loaded.loading,
+    isLoading: loaded.loading && !loaded.value,
     items: skills.map(({ name, description, available: isUsable = true, reason }) => ({
       id: name,
       label: name,
