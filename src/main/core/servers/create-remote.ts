@@ -54,7 +54,7 @@ export interface RemoteOptions
 export interface RemoteServices
   extends RemoteProjectServices,
     Omit<ServerWorkspace, 'close'>,
-    Omit<ServerFeatures, 'close'> {
+    Omit<ServerFeatures, 'close' | 'forgetServerSignIns'> {
   readonly remoteConnections: RemoteConnections;
   readonly accountServers: AccountServers;
   readonly accountServerActions: AccountServerActions;
@@ -93,7 +93,11 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
   });
   remoteAgent.prompts.customAgents = () => settings.doc.agents ?? [];
   remoteAgent.prompts.globalInstructions = () => memory.instructions();
-  const { close: closeFeatures, ...features } = createServerFeatures(options, remoteConnections);
+  const {
+    close: closeFeatures,
+    forgetServerSignIns,
+    ...features
+  } = createServerFeatures(options, remoteConnections);
   remoteAgent.prompts.prepareSkills = (...task) => features.skills.prepare(...task);
   const { close: closeWorkspace, ...workspace } = createServerWorkspace({
     store,
@@ -170,6 +174,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
         () => jobs.forgetConnection(id),
         () => remoteAgent.forgetConnection(id),
         ...projects.cleanupsFor(id),
+        () => forgetServerSignIns(id),
       ],
       remove: () => remoteConnections.remove(id),
     });

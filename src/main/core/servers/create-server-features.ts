@@ -19,6 +19,8 @@ import { sealedRows } from '../connectors/sealed-rows.ts';
 import { OnDemand } from '../on-demand.ts';
 import type { Profile } from '../open-profile.ts';
 
+/** In the profile, before the server and its connector. */
+const SIGN_IN_ROWS = 'server-connector-auth';
 /** Beside that of this computer's own connectors. */
 const SERVER_CALLBACK_PORT = 19878;
 
@@ -34,7 +36,7 @@ export function createServerFeatures(
   options: ServerFeaturesOptions,
   connections: RemoteConnections,
 ) {
-  const { close: closeSignIns, ...signIns } = serverSignIns(options);
+  const { close: closeSignIns, forgetServer, ...signIns } = serverSignIns(options);
   const features = new RemoteFeaturesService({
     connections,
     catalogEntry: catalogConnector,
@@ -44,6 +46,8 @@ export function createServerFeatures(
     features,
     skills: new RemoteSkillsService({ connections, store: () => options.skills.load() }),
     memory: new RemoteMemory(connections),
+    /** Nobody could take back what was kept of the server once it is gone from the list. */
+    forgetServerSignIns: forgetServer,
     async close(): Promise<void> {
       features.close();
       await closeSignIns();
@@ -56,6 +60,7 @@ function serverSignIns({ platform, store, account: { vault } }: ServerFeaturesOp
   RemoteFeaturesOptions,
   'authorize' | 'cancelAuthorization'
 > & {
+  forgetServer(connectionId: string): Promise<void>;
   close(): Promise<void>;
 } {
   /** Of the sign-ins that run now. */
@@ -64,7 +69,7 @@ function serverSignIns({ platform, store, account: { vault } }: ServerFeaturesOp
     async () => {
       const code = await import('../../services/connectors/connector-service.ts');
       return new code.ConnectorService({
-        ...sealedRows(store, vault, 'server-connector-auth', 'remote-secure-storage-required'),
+        ...sealedRows(store, vault, SIGN_IN_ROWS, 'remote-secure-storage-required'),
         enabled: scope => entries.has(scope),
         catalogEntry: scope => entries.get(scope),
         oauthClientMetadata: { ...CONNECTOR_OAUTH_CLIENT, client_name: 'Tarn Verdal Server' },
@@ -94,6 +99,12 @@ function serverSignIns({ platform, store, account: { vault } }: ServerFeaturesOp
     async cancelAuthorization(scope) {
       await (await service.load()).disconnect(scope);
       entries.delete(scope);
+    },
+    async forgetServer(connectionId) {
+      const own = `${connectionId}:`;
+      const underWay = [...entries.keys()].filter(scope => scope.startsWith(own));
+      await Promise.allSettled(underWay.map(scope => service.running?.disconnect(scope)));
+      for (const row of store.settingKeys(`${SIGN_IN_ROWS}:${own}`)) store.deleteSetting(row);
     },
     close: () => service.close(),
   };

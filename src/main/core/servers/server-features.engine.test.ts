@@ -21,7 +21,7 @@ import { signedInService, signInAt } from '../../services/connectors/fixtures/si
 import { redactSecrets } from '../../services/log/secrets.ts';
 import { RemoteConnections } from '../../services/servers/connections/remote-connections.ts';
 import { SkillsService } from '../../services/skills/skills-service.ts';
-import { readProfileSetting } from '../../services/store/profile-settings.ts';
+import { readProfileSetting, saveProfileSetting } from '../../services/store/profile-settings.ts';
 import { createServerFeatures } from './create-server-features.ts';
 
 const SERVERS = [
@@ -111,12 +111,12 @@ test('a server reaches a tool server at its address, with the token that it was 
   expect(redactSecrets('The token-of-the-tools is wrong')).toBe('The *** is wrong');
 });
 
-test('a server gets a sign-in of its own, which ends when its connector is removed', async () => {
+test('a server gets a sign-in of its own, which ends with its connector or the server', async () => {
   const service = await signedInService();
   const { entry } = service;
   vi.spyOn(CONNECTOR_CATALOG, 'find').mockReturnValue(entry);
   onTestFinished(() => void vi.restoreAllMocks());
-  const { id, folder, features, pages, store } = await featuresOf(false);
+  const { id, folder, features, forgetServerSignIns, pages, store } = await featuresOf(false);
   await using browser = await openSitePage();
   const { name, url } = entry;
   const connector = {
@@ -144,6 +144,15 @@ test('a server gets a sign-in of its own, which ends when its connector is remov
   await expect(again).rejects.toThrow(/cancelled/);
   expect(readProfileSetting(store, row, 'none')).toBeNull();
   expect(await features.list(id, PLACE)).toEqual([]);
+
+  pages.length = 0;
+  const last = features.configure(id, PLACE, connector);
+  last.catch(() => {});
+  await expect.poll(() => pages.length).toBe(1);
+  saveProfileSetting(store, row, 'sealed');
+  await forgetServerSignIns(id);
+  await expect(last).rejects.toThrow(/cancelled/);
+  expect(readProfileSetting(store, row, 'none')).toBe('none');
 });
 
 async function featuresOf(isOld: boolean, trusted?: string) {
