@@ -121,6 +121,27 @@ test('an address that can’t be one is not taken', async () => {
   await row('tools.example.org').waitFor({ state: 'detached' });
 });
 
+test('a connector that a server has taken but can’t start is there to be removed', async () => {
+  const { page, button, row } = await openConnectors({
+    'remote.list': [server()],
+    'remote.defaultTarget': { kind: 'remote', connectionId: 'own', directory: '/srv' },
+    'remote.serverConnectors': [],
+  });
+  await page.getByRole('radio', { name: 'Own' }).click();
+  await button('New connector').click();
+  const form = page.getByRole('form', { name: 'New connector' });
+  await form.getByLabel('MCP server address').fill('https://tools.example.org/mcp');
+  await form.getByRole('checkbox').check();
+  const taken = { id: 'a1', name: 'Tools', url: '', enabled: true, toolCount: null };
+  await page.evaluate(`Object.assign(host.answers, {
+    'remote.configureConnector': new Error('remote-connector-unavailable'),
+    'remote.serverConnectors': [${JSON.stringify({ ...taken, status: 'error' })}],
+  })`);
+  await form.getByRole('button', { name: 'Add' }).click();
+  await form.getByText('The connection is unavailable on the server').waitFor();
+  await row('Tools').getByRole('button', { name: 'Delete: Tools' }).waitFor();
+});
+
 test('a server gets a service only when the user agrees, and adding it can be given up', async () => {
   const { page, button, row, calls } = await openConnectors({
     'remote.list': [server()],

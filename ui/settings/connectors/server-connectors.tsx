@@ -45,11 +45,20 @@ export function ServerConnectors({ place, actions, search }: ServerConnectorsPro
   const isKnown = ready && (listed.value !== null || cached !== undefined);
   const connectors = (ready ? listed.value : null) ?? cached ?? [];
   const refresh = () => listed.refresh().catch(error => void toasts.report(error));
+  /** The server may have taken a connector that it then fails to start: the user has to see it. */
+  const take = async (taken: Promise<unknown>) => {
+    try {
+      await taken;
+    } catch (error) {
+      listed.refresh().catch(() => {});
+      throw error;
+    }
+    await refresh();
+  };
   const configure = async (connector: Omit<ConnectorSetup, 'enabled' | 'shareCredentials'>) => {
     if (!ready) throw new VerdalError('connector-place-unavailable');
     const setup = { ...connector, enabled: true, shareCredentials: true };
-    await servers.configureConnector(selected, directory, setup);
-    await refresh();
+    await take(servers.configureConnector(selected, directory, setup));
   };
   const without = (isGone: (connector: RemoteConnector) => boolean) => (known: Connectors) =>
     known.filter(connector => !isGone(connector));
@@ -95,9 +104,8 @@ export function ServerConnectors({ place, actions, search }: ServerConnectorsPro
           connectors={own.filter(({ hosted }) => hosted === 'command')}
           actions={actions}
           onPublish={async ({ id }) => {
-            await servers.publishConnector(selected, directory, id);
+            await take(servers.publishConnector(selected, directory, id));
             toasts.toastKey('settings.connectors.published');
-            await refresh();
           }}
         />
       )}
