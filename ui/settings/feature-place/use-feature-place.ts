@@ -44,11 +44,12 @@ export function useFeaturePlace(): FeaturePlace {
   const email = useStore(({ auth }) => (auth.kind === 'signed-in' ? auth.user.email : null));
   const places = listPlaces(connections, { localPlace });
   const ofTask = placeIdOf(target);
-  const initial = ofTask || (localPlace ? LOCAL_PLACE_ID : (firstServerPlace(places)?.id ?? ''));
+  const fallback = localPlace ? LOCAL_PLACE_ID : (firstServerPlace(places)?.id ?? '');
+  const initial = ofTask || fallback;
   const [choice, setChoice] = useState({ initial, selected: initial });
   const chosen = choice.initial === initial ? choice.selected : initial;
   // The server may have been removed meanwhile.
-  const selected = places.some(({ id }) => id === chosen) ? chosen : LOCAL_PLACE_ID;
+  const selected = places.some(({ id }) => id === chosen) ? chosen : fallback;
 
   const connection = connections.find(({ id }) => id === selected);
   const isDirect = connection !== undefined && isConnectedDirectly(connection);

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { server } from '../../../test/support/records/server.ts';
 import { openComponentPage } from '../../../test/support/window/component-page.ts';
 
 /** Over a folder of notes that the page keeps. */
@@ -41,6 +42,23 @@ test('an edit left behind is saved, but not over what an agent has noted meanwhi
   await page.getByText('The saved text has changed since you started editing').waitFor();
   expect(await editor.inputValue()).toBe('My plans');
   expect(await notes()).toEqual({ 'plans.md': 'Plans of the agent' });
+});
+
+test('from the notes of a server that is away there is a way back', async () => {
+  const { page } = await openMemory();
+  const tell = (status: 'connected' | 'disconnected') =>
+    page.evaluate(
+      `host.events.emit({ port: 'remote', connections: [${JSON.stringify(server({ status }))}] })`,
+    );
+  await tell('connected');
+  const scope = page.getByRole('combobox', { name: 'Memory scope' });
+  await scope.click();
+  await page.getByRole('option', { name: 'Own' }).click();
+  await page.getByRole('listbox').waitFor({ state: 'detached' });
+  await tell('disconnected');
+  await scope.click();
+  await page.getByRole('option', { name: 'Shared memory' }).click();
+  await scope.waitFor({ state: 'detached' });
 });
 
 test('a note for which there is no room stays in the editor', async () => {

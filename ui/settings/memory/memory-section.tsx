@@ -45,7 +45,8 @@ export function MemorySection() {
         key={scope}
         scope={scope}
         renderScope={(busy, edited) =>
-          options.length > 1 && (
+          // A server that is away is no option, and must not hold the user at its notes.
+          options.some(({ value }) => value !== (scope ?? '')) && (
             <Select
               label={t('memory.scope')}
               value={scope ?? ''}
