@@ -16,7 +16,7 @@ import { type ServerJobs, UNKNOWN_JOBS } from './server-jobs.ts';
 
 type ServerSchedulesDeps = Pick<
   ControllerDeps,
-  'store' | 'optimistic' | 'ports' | 'selectChat' | 'claimNavigation'
+  'store' | 'optimistic' | 'ports' | 'selectChat' | 'claimNavigation' | 'reloadProjectHomes'
 >;
 
 type ServerName = Pick<RemoteConnectionInfo, 'id' | 'kind'>;
@@ -144,9 +144,7 @@ export class ServerSchedulesController {
     const { job, requestId, localTaskId, settings: asked, reasoningEffort, ...decided } = input;
     const isDirect = kind === 'opencode';
     const settings =
-      isDirect && !staysWhereItWorks(job, asked)
-        ? await remote.prepareProject(asked, requestId)
-        : asked;
+      isDirect && !staysWhereItWorks(job, asked) ? await this.#prepared(asked, requestId) : asked;
     const target = executionTargetOf(settings);
     const isThere = target.kind === 'remote' && target.connectionId === connectionId;
     const hasFoldersHere = isDirect && settings.folders.length > 0;
@@ -171,6 +169,16 @@ export class ServerSchedulesController {
           ...(localTaskId !== undefined && { localTaskId }),
         });
     await this.#thenRead(connectionId, saving);
+  }
+
+  /** Its project may live on the server from now on. */
+  async #prepared(settings: TaskSettings, requestId: string): Promise<TaskSettings> {
+    const { ports, reloadProjectHomes } = this.#core;
+    try {
+      return await ports.remote.prepareProject(settings, requestId);
+    } finally {
+      void reloadProjectHomes();
+    }
   }
 
   #change(
