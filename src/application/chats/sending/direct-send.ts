@@ -93,9 +93,12 @@ export class DirectSend {
     await flushSettings();
     if (!dispatch.valid()) return this.#takeBack();
     this.#hasLeft = true;
-    await creation.start(chatId, this.#intent);
-    // The project may have moved to the server with its first task.
-    if (!isLocal) void reloadProjectHomes();
+    try {
+      await creation.start(chatId, this.#intent);
+    } finally {
+      // The project may have moved to the server, even if the task then didn't begin there.
+      if (!isLocal) void reloadProjectHomes();
+    }
     return 'sent';
   }
 

@@ -177,6 +177,17 @@ describe('a first message', () => {
     expect(screen()).toMatchObject({ status: 'running', feed: ['hello'], draft: '' });
   });
 
+  test('that a server refuses may have moved its project there', async () => {
+    const { app, chats, answers } = await inNewTask({ 'agent.startChat': new Error('no') });
+    const remote = { connectionId: 'attic', projectId: 'notes', directory: '/projects/notes' };
+    const { connectionId, directory } = remote;
+    const executionTarget = { kind: 'remote', connectionId, directory } as const;
+    await app.chatSettings.updateTaskSettings({ executionTarget }, null);
+    answers['settings.load'] = { projects: [{ path: '/notes', name: 'Notes', remote }] };
+    await chats.send('hi');
+    await expect.poll(() => app.store.get().settings.projects).toMatchObject([{ remote }]);
+  });
+
   test('that fails takes the one behind it back too', async () => {
     const { chats, screen, argumentsOf } = await inNewTask({ 'agent.startChat': new Error('no') });
     await Promise.all([chats.send('first'), chats.send('second')]);
