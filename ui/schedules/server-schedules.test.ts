@@ -198,6 +198,42 @@ test('where no tasks run on the computer, a new one is given to a server', async
   await calls('scheduled.create').toEqual([]);
 });
 
+test('a task of a project in the cloud spends what its user has allowed', async () => {
+  const remote = { connectionId: SERVER.id, projectId: 'notes', directory: '/workspace' };
+  const { page, button, calls } = await openMainLayout({
+    'settings.load': { language: 'en', projects: [{ path: '/home/me/Notes', name: '', remote }] },
+    'scheduled.list': [],
+    'remote.list': [{ ...SERVER, kind: 'cloud' }],
+    'remote.jobs': [],
+    'remote.jobRuns': [],
+    'remote.projects': [{ id: 'notes', directory: '/workspace', name: 'Notes' }],
+    'remote.capabilities': { version: '1', schedules: true, browser: true, connectors: true },
+    'remote.models': [{ providerId: 'tarn', modelId: 'large', name: 'Large' }],
+    'remote.createJob': JOB,
+  });
+  await page.getByRole('button', { name: /^Scheduled/ }).click();
+  await page.getByRole('heading', { name: 'Scheduled tasks' }).waitFor();
+  await button('New task').last().click();
+  await page.keyboard.type('Brief');
+  await page.getByLabel('What to do').fill('Sum up the night');
+  expect(await page.getByLabel('Daily limit, ₽').count()).toBe(0);
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Project: / })
+    .click();
+  await page.getByRole('menu').getByText('Notes').first().click();
+  await page.getByLabel('Limit per run, ₽').fill('12,5');
+  await page.getByText("Set the task's and the day's budgets.").waitFor();
+  expect(await button('Create task').isDisabled()).toBe(true);
+  await page.getByLabel('Daily limit, ₽').fill('100');
+  await button('Create task').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const cloudBudget = { currency: 'RUB', taskMicros: 12_500_000, dailyMicros: 100_000_000 };
+  await calls('remote.createJob').toMatchObject([
+    [SERVER.id, { projectId: 'notes', modelId: 'tarn/large', cloudBudget }],
+  ]);
+});
+
 test('what a server of another computer starts is paused there, as it was seen here', async () => {
   const { page } = await openMainLayout({ 'scheduled.list': [], 'remote.list': [] });
   const peers = { state: activeState(device('desk')), views: { desk: peerView('desk') } };

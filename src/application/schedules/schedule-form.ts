@@ -5,6 +5,7 @@ import {
   parseLocalScheduleDateTime,
 } from '../../domain/schedules/schedule-times.ts';
 import { isScheduleSpec, type ScheduleSpec } from '../../domain/schedules/scheduled.ts';
+import type { RemoteJobBudget } from '../../domain/servers/server-jobs.ts';
 import type { TextKey } from '../texts/translator.ts';
 import {
   SERVER_PROBLEM_TEXTS,
@@ -83,10 +84,12 @@ export interface ScheduleForm {
   readonly isUnplaced: boolean;
   /** Absent for a task that runs on the computer. */
   readonly server?: ServerReadiness | undefined;
+  /** Null while it is missing; absent where a task needs none. */
+  readonly cloudBudget?: RemoteJobBudget | null | undefined;
 }
 
 export type ScheduleProblemCode =
-  'name' | 'prompt' | 'schedule' | 'model' | 'noPlace' | ServerProblemCode;
+  'name' | 'prompt' | 'schedule' | 'model' | 'noPlace' | ServerProblemCode | 'budget';
 
 /** What the user is told; the fields of the schedule say themselves what is wrong with them. */
 export const SCHEDULE_PROBLEM_TEXTS = {
@@ -96,6 +99,7 @@ export const SCHEDULE_PROBLEM_TEXTS = {
   model: 'composer.blocked.model',
   noPlace: 'web.noServer',
   ...SERVER_PROBLEM_TEXTS,
+  budget: 'scheduled.problem.budget',
 } as const satisfies Readonly<Record<ScheduleProblemCode, TextKey | null>>;
 
 /** The first thing for which the task can't be saved yet. */
@@ -105,5 +109,6 @@ export function scheduleProblem(form: ScheduleForm): ScheduleProblemCode | null 
   if (!isScheduleSpec(form.schedule)) return 'schedule';
   if (form.modelUsable === false) return 'model';
   if (form.isUnplaced) return 'noPlace';
-  return form.server ? serverProblem(form.server) : null;
+  const lacking = form.server ? serverProblem(form.server) : null;
+  return lacking ?? (form.cloudBudget === null ? 'budget' : null);
 }

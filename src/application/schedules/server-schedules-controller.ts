@@ -32,7 +32,7 @@ export interface EditableJob {
 export interface ServerScheduleInput
   extends Pick<
     RemoteJobChange,
-    'name' | 'prompt' | 'schedule' | 'timezone' | 'enabled' | 'reasoningEffort'
+    'name' | 'prompt' | 'schedule' | 'timezone' | 'enabled' | 'reasoningEffort' | 'cloudBudget'
   > {
   readonly settings: TaskSettings;
   /** The one that is changed; absent for a new one. */

@@ -1,6 +1,10 @@
 /** Creates a task that starts by itself, or changes one. */
 import { type FormEvent, useId, useState } from 'react';
 import {
+  type CloudBudgetFields,
+  cloudBudgetOf,
+} from '../../../src/application/schedules/cloud-budget.ts';
+import {
   SCHEDULE_PROBLEM_TEXTS,
   type ScheduleFields,
   scheduleFieldsOf,
@@ -25,6 +29,7 @@ import { Dialog } from '../../kit/overlays/dialog.tsx';
 import { Select } from '../../kit/select.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 import { useMissingLevels } from '../../tasks/use-missing-levels.ts';
+import { CloudBudgetInputs } from './cloud-budget-inputs.tsx';
 import { ScheduleSettingsForm } from './schedule-settings-form.tsx';
 import { ScheduleWhenFields } from './schedule-when-fields.tsx';
 import { ServerNotes } from './server-notes.tsx';
@@ -67,6 +72,7 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
   const [prompt, setPrompt] = useState(task?.prompt ?? draft?.prompt ?? '');
   const [fields, setFields] = useState(() => draft?.fields ?? scheduleFieldsOf(task?.schedule));
   const [timezone, setTimezone] = useState(job?.timezone ?? ownTimezone());
+  const [budget, setBudget] = useState<CloudBudgetFields>({ run: undefined, day: undefined });
   const [busy, setBusy] = useState(false);
   const { settings, model, server, onPlace, onPrepared, ...changes } = useDraftSettings(
     task,
@@ -75,6 +81,7 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
   const saving = useJobSaving(job, onPrepared);
   const places = useSchedulePlaces(settings, computers?.({ name, prompt, fields }), onPlace);
   const onServer = !runsLocally(settings.executionTarget);
+  const cloudBudget = server.connection?.kind === 'cloud' ? cloudBudgetOf(budget) : undefined;
   const missing = useMissingLevels(true).get(settings.isolation);
 
   const schedule = scheduleFromFields(fields, task?.schedule);
@@ -88,6 +95,7 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
     modelUsable: model ? modelUsableByAgent(model) : null,
     isUnplaced: !onServer && !capabilities.localPlace,
     server: onServer ? server.readiness(settings) : undefined,
+    cloudBudget,
   });
   const isSlow = useDelayedFlag(problem === 'catalogLoading');
   const canChoosePlace = places.options.some(({ disabled }) => !disabled);
@@ -116,6 +124,7 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
           timezone: schedule.kind === 'once' && !isKept ? ownTimezone() : timezone,
           ...(model && { reasoningEffort: settings.reasoningEffort }),
           localTaskId: task?.id,
+          ...(cloudBudget && { cloudBudget }),
         })
       : await scheduled.saveScheduledTask(input, task?.id);
     if (!isSaved) return setBusy(false);
@@ -191,6 +200,7 @@ export function ScheduleEditorDialog(props: ScheduleEditorDialogProps) {
               />
             </div>
           )}
+          {cloudBudget !== undefined && <CloudBudgetInputs budget={budget} onChange={setBudget} />}
           <ScheduleWhenFields
             fields={fields}
             onChange={setFields}

@@ -6,9 +6,9 @@ import {
   profileNumbersSchema,
 } from '../../../src/shared/agent-options-schema.ts';
 import { useT } from '../../app/use-t.ts';
+import { NumberField } from '../../kit/number-field.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 import { PermissionRulesEditor } from '../../permissions/permission-rules-editor.tsx';
-import { NumberField } from './number-field.tsx';
 
 const NUMBERS = [
   { key: 'temperature', step: 0.1 },

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
-import { TextField } from '../../kit/text-field.tsx';
+import { TextField } from './text-field.tsx';
 
 interface NumberFieldProps {
   readonly label: string;
