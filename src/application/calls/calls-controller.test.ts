@@ -112,6 +112,16 @@ test('only the newest search counts, and one without words takes all away', asyn
   expect(state().callSearch).toBeNull();
 });
 
+test('a whole phrase can be searched for, however long it is', async () => {
+  const { calls, state, argumentsOf } = await startLibrary({ 'transcription.search': [] });
+  const phrase = 'budget '.repeat(100);
+  await calls.search(phrase);
+  expect(state().callSearch).toMatchObject({ query: phrase, status: 'done' });
+  expect(argumentsOf('transcription.search')).toEqual([
+    [phrase.slice(0, 200), { archived: false }],
+  ]);
+});
+
 test('the phrase that was found stays asked for until it is shown', async () => {
   const { calls, state } = await startLibrary();
   calls.openHit('call', 'seg-1');

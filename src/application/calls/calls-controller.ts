@@ -1,6 +1,7 @@
 /** The recorded calls as a library: searched, imported, exported and asked about. */
 import type { CallExportFormat } from '../../domain/calls/call-exports.ts';
 import { withoutFolder } from '../../domain/calls/call-imports.ts';
+import { CALL_QUERY_CHARS } from '../../domain/calls/call-search.ts';
 import type { CallSummary } from '../../domain/calls/call-summary.ts';
 import type { ControllerDeps } from '../app/controller-deps.ts';
 import { draftKeyOf } from '../chats/draft-store.ts';
@@ -52,7 +53,9 @@ export class CallsController {
     store.patch(({ callSearch }) => ({
       callSearch: { query, status: 'searching', results: callSearch?.results ?? [] },
     }));
-    const found = await ports.transcription.search(query, { archived }).catch(() => null);
+    // People paste whole phrases to find them.
+    const asked = query.slice(0, CALL_QUERY_CHARS);
+    const found = await ports.transcription.search(asked, { archived }).catch(() => null);
     if (this.#disposed || own !== this.#searching) return;
     store.patch({
       callSearch: { query, status: found ? 'done' : 'failed', results: found ?? [] },

@@ -1,5 +1,8 @@
 /** What a search over the recorded calls finds. */
 
+/** What of a query is read, in UTF-16 units. */
+export const CALL_QUERY_CHARS = 200;
+
 export type CallSearchField = 'title' | 'summary' | 'chapter' | 'segment';
 
 export interface CallSearchMatch {

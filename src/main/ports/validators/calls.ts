@@ -3,6 +3,7 @@ import { z } from 'zod';
 import type { DigestChoice } from '../../../domain/calls/call-digest.ts';
 import { CALL_EXPORT_FORMATS } from '../../../domain/calls/call-exports.ts';
 import type { ImportFileInfo } from '../../../domain/calls/call-imports.ts';
+import { CALL_QUERY_CHARS } from '../../../domain/calls/call-search.ts';
 import { isSpeakerId, TRANSCRIPTION_CHUNK_MAX } from '../../../domain/calls/calls.ts';
 import { RETENTION_DAYS, type RetentionDays } from '../../../domain/calls/transcription-state.ts';
 import {
@@ -34,7 +35,7 @@ export const exportFormat = choice('format', CALL_EXPORT_FORMATS);
 export const callTitle = text(200, 'title');
 export const segmentText = text(10_000, 'text');
 export const speakerName = text(100, 'name');
-export const callSearchQuery = text(200, 'query');
+export const callSearchQuery = text(CALL_QUERY_CHARS, 'query');
 
 export function callId(value: unknown): string {
   return uuid(value, 'callId');

@@ -1,8 +1,7 @@
 /** The words of a search, and how a text is shown in which they were found. */
+import { CALL_QUERY_CHARS } from '../../../../domain/calls/call-search.ts';
 import { foldText } from '../../../../domain/search/text-query.ts';
 
-/** What of a query is read, in UTF-16 units. */
-const QUERY_CHARS = 200;
 const MAX_TERMS = 8;
 /** A snippet begins at a word if that costs no more than this. */
 const WORD_REACH = 20;
@@ -16,7 +15,7 @@ export interface Snippet {
 
 /** The different words of a query. One that begins another is left out: whoever has that, has it too. */
 export function searchTerms(query: string): readonly string[] {
-  const words = [...new Set(foldText(query.slice(0, QUERY_CHARS)).match(WORD))];
+  const words = [...new Set(foldText(query.slice(0, CALL_QUERY_CHARS)).match(WORD))];
   return words
     .filter(word => !words.some(other => other !== word && other.startsWith(word)))
     .slice(0, MAX_TERMS);
