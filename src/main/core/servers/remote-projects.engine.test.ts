@@ -105,6 +105,18 @@ test('nothing leaves this computer that the user refuses, or that a task works o
   expect(await projects.prepare(local, '')).toBe(local);
 });
 
+test('a further folder whose copy was withdrawn on its way is copied anew', async () => {
+  const { server, id, start } = await connected();
+  const further = { path: projectFolder({ 'a.md': 'a' }), mode: 'ro' } as const;
+  const task = taskOn(id, { projectPath: projectFolder({}), folders: [further] });
+  const projects = start();
+  server.cause({ operation: 'projects.put', what: 'lost' });
+  await expect(projects.prepare(task, 'one')).rejects.toThrow('remote-connection-failed');
+  for (const grant of projects.transfers.list()) projects.transfers.revoke(grant.id);
+  await expect(projects.prepare(task, 'one')).rejects.toThrow('local-transfer-grant-expired');
+  expect(await projects.prepare(task, 'one')).toMatchObject({ folders: [] });
+});
+
 async function connected() {
   const server = await startTestServer();
   const { store } = openedStore();
@@ -132,7 +144,7 @@ async function connected() {
     };
     const settings = createSettings(platform, store);
     const projectFiles = new ProjectFilesService(connections, store);
-    const { remoteProjects } = createRemoteProjects(
+    const { remoteProjects, transfers } = createRemoteProjects(
       {
         platform,
         settings,
@@ -146,6 +158,7 @@ async function connected() {
     return Object.assign(remoteProjects, {
       store,
       connections,
+      transfers,
       listed: async () => settings.doc.projects,
     });
   };

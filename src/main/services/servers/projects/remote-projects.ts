@@ -318,13 +318,19 @@ export class RemoteProjects {
     }
     if (record.ready || record.grantId === undefined) return;
     const assertCurrent = this.#whileKept(preparation, record);
-    const source = transfers.snapshotSource(record.grantId, connectionId);
-    await files.upload(connectionId, home.projectId, source, {
-      requestId: record.requestId,
-      label: labelOf(record),
-      kind: 'input',
-      inputId,
-    });
+    try {
+      const source = transfers.snapshotSource(record.grantId, connectionId);
+      await files.upload(connectionId, home.projectId, source, {
+        requestId: record.requestId,
+        label: labelOf(record),
+        kind: 'input',
+        inputId,
+      });
+    } catch (error) {
+      assertCurrent();
+      if (COPY_LOST.includes(portErrorCode(error))) this.#drop(record);
+      throw error;
+    }
     assertCurrent();
     this.#homes.put({ ...record, ready: true });
     this.#discard(record);
