@@ -1,14 +1,14 @@
 /** Joins remote control to the rest of the application. */
-import { writeFile } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { remoteConsent } from '../../consents/remote-consent.ts';
-import { saveTargetOf } from '../../ports/gates/save-target.ts';
+import { fileSaver } from '../../ports/gates/save-target.ts';
 import { taskSettings } from '../../ports/validators/task-settings.ts';
 import type { PeerConfirmation } from '../../services/computers/commands/peer-commands.ts';
 import { storedReceipts } from '../../services/computers/host/host-receipts.ts';
 import { DeviceKeyStore } from '../../services/computers/registry/device-key-store.ts';
 import { RemoteControlRouter } from '../../services/computers/registry/remote-control-router.ts';
 import { RemoteControlService } from '../../services/computers/service.ts';
+import { writeExport } from '../../services/files/chosen-paths.ts';
 import { log } from '../../services/log/log.ts';
 import type { Services } from '../create-services.ts';
 import { approvalSecretStore } from './approval-secret-store.ts';
@@ -20,7 +20,7 @@ export function createRemoteControl(services: Services, app: PeerAppAccess): Rem
   const { auth, vault } = account;
   const { os, version } = platform;
   const router = new RemoteControlRouter(auth);
-  const saveTarget = saveTargetOf(platform);
+  const save = fileSaver(platform, services.access);
   let release: (() => void) | undefined;
   return new RemoteControlService({
     settings: {
@@ -39,10 +39,7 @@ export function createRemoteControl(services: Services, app: PeerAppAccess): Rem
     dialog: box => platform.messageBox(box),
     openExternal: url => platform.openExternal(url),
     async saveFile(name, bytes) {
-      const target = await saveTarget(name);
-      if (target === null) return;
-      await writeFile(target, bytes);
-      await platform.saved?.(target);
+      await save(name, place => writeExport(place, bytes));
     },
     confirm: request => confirm(request),
     async signedOut(keyTag) {

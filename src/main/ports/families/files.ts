@@ -11,7 +11,7 @@ import {
   parseRemoteWorkspacePath,
   remoteWorkspacePath,
 } from '../../../domain/servers/remote-workspace-path.ts';
-import { writeChosen, writeExport } from '../../services/files/chosen-paths.ts';
+import { writeExport } from '../../services/files/chosen-paths.ts';
 import { EntryError } from '../../services/files/entry-error.ts';
 import { FileAccessError } from '../../services/files/file-access.ts';
 import { fileAddress } from '../../services/files/file-addresses.ts';
@@ -30,7 +30,7 @@ import { gitOperations } from '../../services/git-worker/git-worker.ts';
 import { log } from '../../services/log/log.ts';
 import { searchInFiles } from '../../services/text-search/search-in-files.ts';
 import { replaceOnServer, searchOnServer } from '../../services/text-search/search-on-server.ts';
-import { saveTargetOf } from '../gates/save-target.ts';
+import { fileSaver } from '../gates/save-target.ts';
 import { refuseLocally } from '../local-execution.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
@@ -55,7 +55,7 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
     services;
   const workspace = async () => (await services.servers.load()).remoteWorkspace;
   const byChat = chatRoutes(services);
-  const saveTarget = saveTargetOf(platform);
+  const save = fileSaver(platform, access);
 
   return {
     'files.showInFolder': byPath(async path => gates.showItem(await resolve(path))),
@@ -186,21 +186,12 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
     'files.saveCopy': byPath(
       async path => {
         const file = await resolve(path);
-        const target = await saveTarget(basename(file));
-        if (target === null) return null;
-        const roots = await access.roots();
-        await writeChosen(access, target, place => copyInside(file, place, roots));
-        await platform.saved?.(target);
-        return target;
+        return save(basename(file), async place => copyInside(file, place, await access.roots()));
       },
       async path => {
         const file = await (await workspace()).bytes(path);
         if (!file) throw new VerdalError('remote-file-missing');
-        const target = await saveTarget(serverFileName(path) || 'file');
-        if (target === null) return null;
-        await writeChosen(access, target, place => writeExport(place, file.bytes));
-        await platform.saved?.(target);
-        return target;
+        return save(serverFileName(path) || 'file', place => writeExport(place, file.bytes));
       },
     ),
 
@@ -208,11 +199,9 @@ export function filesMethods(services: FileServices): PortHandlers<'files'> {
       const fileName = basename(name);
       if (!/\.md$/i.test(fileName)) return fail('name must end with .md');
       const markdown = { name: 'Markdown', extensions: ['md'] };
-      const target = await saveTarget(fileName, 'documents', [markdown]);
-      if (target === null) return null;
-      await writeChosen(access, target, place => writeExport(place, text));
-      log(`export: ${target}`);
-      await platform.saved?.(target);
+      const write = (place: string) => writeExport(place, text);
+      const target = await save(fileName, write, 'documents', [markdown]);
+      if (target !== null) log(`export: ${target}`);
       return target;
     },
 

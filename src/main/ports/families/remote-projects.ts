@@ -12,7 +12,7 @@ export type RemoteProjectMethods = Pick<
 
 export type RemoteProjectsContext = Pick<
   PortContext,
-  'servers' | 'projectHomes' | 'gates' | 'grants' | 'platform'
+  'servers' | 'projectHomes' | 'gates' | 'grants' | 'platform' | 'userData'
 >;
 
 export function remoteProjectMethods({
@@ -21,6 +21,7 @@ export function remoteProjectMethods({
   gates,
   grants,
   platform,
+  userData,
 }: RemoteProjectsContext): RemoteProjectMethods {
   const saveTarget = saveTargetOf(platform);
   return {
@@ -39,7 +40,7 @@ export function remoteProjectMethods({
       const download = (parent: string) => remoteProjects.download(connectionId, directory, parent);
       if (!platform.localExecution) {
         return downloadProjectArchive({
-          scratchFolder: join(platform.path('userData'), 'project-archives'),
+          scratchFolder: join(userData, 'downloads-scratch'),
           download,
           saveDialog: name => saveTarget(name),
           saved: async target => platform.saved?.(target),

@@ -2,7 +2,7 @@
 import { resolve } from 'node:path';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { canonicalPath, isInside } from '../../services/files/paths.ts';
-import { saveTargetOf } from '../gates/save-target.ts';
+import { fileSaver } from '../gates/save-target.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 import { fail } from '../validators/ipc-validate.ts';
@@ -32,11 +32,12 @@ export function remoteTransferMethods({
   servers,
   gates,
   userData,
+  access,
 }: Pick<
   PortContext,
-  'platform' | 'settings' | 'servers' | 'gates' | 'userData'
+  'platform' | 'settings' | 'servers' | 'gates' | 'userData' | 'access'
 >): RemoteTransferMethods {
-  const saveTarget = saveTargetOf(platform);
+  const save = fileSaver(platform, access);
   const transfers = async () => (await servers.load()).transfers;
   const storage = async () => (await servers.load()).cloudStorage;
   return {
@@ -95,10 +96,9 @@ export function remoteTransferMethods({
       (await storage()).assertConnected(connectionId);
       const name = `tarn-${objectId.slice(0, SHOWN_ID_LENGTH)}.tar`;
       const title = ARCHIVE_TITLES[settings.language()];
-      const target = await saveTarget(name, 'downloads', undefined, title);
-      if (target === null) return;
-      await (await storage()).download(connectionId, objectId, target);
-      await platform.saved?.(target);
+      const download = async (place: string) =>
+        (await storage()).download(connectionId, objectId, place);
+      await save(name, download, 'downloads', undefined, title);
     },
   };
 }

@@ -12,6 +12,7 @@ import { remoteTransferMethods } from './remote-transfers.ts';
 type RemoteServices = Pick<
   PortContext,
   | 'platform'
+  | 'access'
   | 'settings'
   | 'servers'
   | 'connectors'

@@ -3,10 +3,10 @@ import { basename, extname, join } from 'node:path';
 import type { CallExportFormat } from '../../../domain/calls/call-exports.ts';
 import { safeFileName } from '../../../domain/files/file-names.ts';
 import type { FileFilter } from '../../../shell/shell.ts';
-import { writeChosen, writeExport } from '../../services/files/chosen-paths.ts';
+import { writeExport } from '../../services/files/chosen-paths.ts';
 import { copyInside } from '../../services/files/guarded-open.ts';
 import { log } from '../../services/log/log.ts';
-import { saveTargetOf } from '../gates/save-target.ts';
+import { fileSaver } from '../gates/save-target.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
 
@@ -32,7 +32,7 @@ export function transcriptionMethods({
 }: CallServices): PortHandlers<'transcription'> {
   const service = transcription.load;
   const imports = callImports.load;
-  const saveTarget = saveTargetOf(platform);
+  const save = fileSaver(platform, access);
   return {
     'transcription.state': async () => (await service()).state(),
     'transcription.setEngine': async engine => (await service()).setEngine(engine),
@@ -68,22 +68,20 @@ export function transcriptionMethods({
       const { folder, name } = await (await service()).audioFile(callId);
       const extension = extname(name);
       const affixBytes = extension.length;
-      const target = await saveTarget(safeFileName(title, 'call', { affixBytes }) + extension);
-      if (target === null) return null;
-      await writeChosen(access, target, place => copyInside(join(folder, name), place, [folder]));
-      await platform.saved?.(target);
-      return basename(target);
+      const target = await save(safeFileName(title, 'call', { affixBytes }) + extension, place =>
+        copyInside(join(folder, name), place, [folder]),
+      );
+      return target && basename(target);
     },
 
     'transcription.search': async (...asked) => (await callLibrary.load()).search(...asked),
     'transcription.exportCall': async (callId, format, timeZone = null) => {
       const library = await callLibrary.load();
       const { name, data } = await library.exportCall(callId, format, timeZone);
-      const target = await saveTarget(name, 'documents', [FILTERS[format]]);
+      const write = (place: string) => writeExport(place, data);
+      const target = await save(name, write, 'documents', [FILTERS[format]]);
       if (target === null) return null;
-      await writeExport(target, data);
       log(`transcription: exported a call as ${format}`);
-      await platform.saved?.(target);
       return basename(target);
     },
 

@@ -1,16 +1,20 @@
-import { mkdirSync, symlinkSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readdirSync, symlinkSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { chat } from '../../../../test/support/records/chat-records.ts';
 import { openedStore } from '../../../../test/support/records/opened-store.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
+import { testPlatform } from '../../../../test/support/test-platform.ts';
 import { DEFAULT_TASK_SETTINGS, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { MessageBoxOptions } from '../../../shell/shell.ts';
 import type { LiveSettings } from '../../core/settings/settings-service.ts';
+import { writeExport } from '../../services/files/chosen-paths.ts';
+import { FileAccess } from '../../services/files/file-access.ts';
 import { FolderGrants } from '../../services/files/folder-grants.ts';
 import { createGates } from './create-gates.ts';
 import { grantedFolders } from './granted-folders.ts';
 import { HOST_ACCESS_GRANT_MS, HostAccess } from './host-access.ts';
+import { fileSaver } from './save-target.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -137,3 +141,29 @@ function openedGates() {
 function taskWith(paths: readonly string[]): TaskSettings {
   return { ...DEFAULT_TASK_SETTINGS, folders: paths.map(path => ({ path, mode: 'rw' })) };
 }
+
+test('a file is saved where the user chose, but not by a link that an agent laid there', async () => {
+  const { platform, folder } = testPlatform();
+  const granted = join(folder, 'granted');
+  const outside = join(folder, 'outside');
+  mkdirSync(granted);
+  mkdirSync(outside);
+  symlinkSync(outside, join(granted, 'link'));
+  const access = new FileAccess({ grants: () => [granted], workRoot: join(folder, 'work') });
+  const saved = vi.fn(async () => {});
+  const chosen = { place: outside };
+  const desktop = {
+    ...platform,
+    saved,
+    saveDialog: async ({ defaultPath = '' }) => join(chosen.place, basename(defaultPath)),
+  };
+  const save = fileSaver(desktop, access);
+  const write = (place: string) => writeExport(place, 'text');
+  expect(await save('a.md', write)).toBe(join(outside, 'a.md'));
+  expect(saved).toHaveBeenCalledExactlyOnceWith(join(outside, 'a.md'));
+
+  chosen.place = join(granted, 'link');
+  await expect(save('b.md', write)).rejects.toThrow('outside the folders');
+  expect(readdirSync(outside)).toEqual(['a.md']);
+  expect(saved).toHaveBeenCalledOnce();
+});
