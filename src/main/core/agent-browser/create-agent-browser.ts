@@ -1,7 +1,7 @@
 /** The browser of the agents, wired to their tasks, to the windows and to the shell that shows pages. */
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { isListed } from '../../../domain/chats/chat-rules.ts';
-import { notAvailable } from '../../../domain/ports/not-available.ts';
+import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import type { AgentBrowser } from '../../services/agent-browser/agent-browser.ts';
 import type { BrowsingTask } from '../../services/agent-browser/browser-task.ts';
@@ -26,7 +26,7 @@ export function createAgentBrowser(services: AgentBrowserServices): OnDemand<Age
   return new OnDemand(
     async () => {
       const { web } = platform;
-      if (!web) throw notAvailable('The agent browser');
+      if (!web) throw new VerdalError('remote-browser-unavailable');
       const { AgentBrowser: Browser } = await import(
         '../../services/agent-browser/agent-browser.ts'
       );
