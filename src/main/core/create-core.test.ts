@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { testPlatform } from '../../../test/support/test-platform.ts';
 import type { ChatRecord } from '../../domain/chats/chat-records.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../domain/tasks/task-settings.ts';
@@ -12,6 +12,7 @@ import {
 import { readProfiles } from '../services/account/profiles.ts';
 import { Store } from '../services/store/store.ts';
 import { createCore } from './create-core.ts';
+import { Lifetime, SHUTDOWN_ORDER } from './shutdown.ts';
 
 test('a core answers until it begins to close, and closes its database', async () => {
   const { platform, folder } = testPlatform();
@@ -22,6 +23,15 @@ test('a core answers until it begins to close, and closes its database', async (
   await expect(core.attachFiles([])).rejects.toThrow('application-closing');
   await closed;
   expect(isClosed(folder)).toBe(true);
+});
+
+test('each service has its step in the order of closing, and each step its service', async () => {
+  const add = vi.spyOn(Lifetime.prototype, 'add');
+  onTestFinished(() => add.mockRestore());
+  const core = await createCore(testPlatform().platform);
+  const names = add.mock.calls.flat().map(({ name }) => name);
+  expect(names.toSorted()).toEqual(SHUTDOWN_ORDER.toSorted());
+  await core.shutdown();
 });
 
 test('what was built before a service failed is closed again', async () => {

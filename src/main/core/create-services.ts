@@ -67,6 +67,8 @@ export function createServices(profile: Profile) {
   });
   lifetime.add(
     { name: 'remote projects', close: () => servers.running?.remoteProjects.close() },
+    { name: 'remote project files', close: () => servers.running?.projectFiles.close() },
+    { name: 'account servers', close: () => servers.running?.accountServers.sync.stop() },
     { name: 'remote runs', close: () => servers.running?.runDiscovery.stop() },
     { name: 'remote client subscriptions', close: () => servers.running?.remoteAgent.shutdown() },
     {
@@ -74,6 +76,7 @@ export function createServices(profile: Profile) {
       close: () => servers.running?.remoteTerminals.detachAll(),
     },
     { name: 'remote connections', close: () => servers.close() },
+    { name: 'server connectors', close: () => servers.running?.closeConnectors() },
   );
 
   const connectors = createConnectors({ ...base, agent: () => agent });

@@ -1,5 +1,6 @@
 /** Builds all that stands between the pages and the agents of their chats. */
 
+import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { executionTargetOf, type TaskSettings } from '../../../domain/tasks/task-settings.ts';
 import type { Gates } from '../../ports/gates/gates.ts';
 import type { ExecutionRouter } from '../../services/chats/execution/execution-router.ts';
@@ -28,7 +29,6 @@ export interface ChatServices extends Omit<ChatEventServices, 'execution' | 'age
 
 export function createChats(services: ChatServices): Chats {
   const { store, agent, servers, gates } = services;
-  const agents = [agent, servers];
   const isOnServer = (settings: TaskSettings) => executionTargetOf(settings).kind === 'remote';
   const execution = createChatExecution(services);
   const taskEvents = createTaskEvents({
@@ -54,21 +54,21 @@ export function createChats(services: ChatServices): Chats {
     },
   });
   // First: an agent hears what happened before it gets the next message that waits.
-  const subscriptions = agents.map(({ events }) =>
-    events.subscribe(event => {
-      taskEvents.onAgentEvent(event);
-      proposals.onAgentEvent(event);
-    }),
-  );
-  const { dispose, ...events } = createChatEvents({ ...services, agents, execution });
+  const tell = (event: AgentEvent) => {
+    taskEvents.onAgentEvent(event);
+    proposals.onAgentEvent(event);
+  };
+  const unfollowAgent = agent.events.subscribe(tell);
+  const unfollowServers = servers.events.subscribe(tell);
+  const { dispose, ...events } = createChatEvents({
+    ...services,
+    agents: [agent, servers],
+    execution,
+  });
   services.lifetime.add(
     { name: 'chat events', close: dispose },
-    {
-      name: 'agent events',
-      close() {
-        for (const unsubscribe of subscriptions) unsubscribe();
-      },
-    },
+    { name: 'agent events', close: unfollowAgent },
+    { name: 'remote task notes', close: unfollowServers },
   );
   return { ...events, execution, proposals, taskEvents };
 }

@@ -56,6 +56,7 @@ export interface RemoteServices
     Omit<ServerWorkspace, 'close'>,
     Omit<ServerFeatures, 'close' | 'forgetServerSignIns'> {
   readonly remoteConnections: RemoteConnections;
+  readonly projectFiles: ProjectFilesService;
   readonly accountServers: AccountServers;
   readonly accountServerActions: AccountServerActions;
   readonly remoteCloud: RemoteCloudService;
@@ -67,6 +68,8 @@ export interface RemoteServices
   /** Forgets the server with all that this computer keeps of it. */
   readonly removeConnection: (connectionId: string) => Promise<void>;
   readonly close: () => Promise<void>;
+  /** Ends the sign-ins that are made for servers. */
+  readonly closeConnectors: () => Promise<void>;
 }
 
 export function createRemote(options: RemoteOptions, saved: SavedServers): RemoteServices {
@@ -94,7 +97,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
   remoteAgent.prompts.customAgents = () => settings.doc.agents ?? [];
   remoteAgent.prompts.globalInstructions = () => memory.instructions();
   const {
-    close: closeFeatures,
+    close: closeConnectors,
     forgetServerSignIns,
     ...features
   } = createServerFeatures(options, remoteConnections);
@@ -134,6 +137,7 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
     ...workspace,
     ...features,
     remoteConnections,
+    projectFiles,
     remoteCloud,
     cloudStorage: new RemoteCloudStorage(remoteConnections),
     remoteAgent,
@@ -158,8 +162,8 @@ export function createRemote(options: RemoteOptions, saved: SavedServers): Remot
       closeWorkspace();
       remoteConnections.close();
       await link.close();
-      await closeFeatures();
     },
+    closeConnectors,
   };
 
   async function removeConnection(id: string): Promise<void> {
