@@ -85,7 +85,7 @@ test('skills that can’t be read are not told to be none, and are managed in th
 });
 
 /** For a task on a server with one connector, which has chosen that one and another. */
-function openServerTools() {
+function openServerTools(script = '') {
   const tools = { id: 'a1', name: 'Warehouse', url: '', enabled: true, toolCount: null };
   return openTools(`
     Object.assign(host.answers, {
@@ -100,6 +100,7 @@ function openServerTools() {
         tools: { ...draftSettings.tools, connectors: ['a1', 'gone'] },
       },
     });
+    ${script};
   `);
 }
 
@@ -115,6 +116,12 @@ test('who looks again at the tools of a server sees them at once, and its troubl
   await panel.getByText('Something unexpected went wrong').waitFor();
   expect(await panel.getByRole('button', { name: 'Retry' }).count()).toBe(1);
   expect(await list.textContent()).toContain('1 of 1');
+});
+
+test('a list that a server is slow to tell says so', async () => {
+  const { panel, list } = await openServerTools(`void host.hold('remote.capabilities')`);
+  await list.click();
+  await panel.getByLabel('Loading…').waitFor();
 });
 
 test('a task on a server chooses among what is there, and is told of what is gone', async () => {

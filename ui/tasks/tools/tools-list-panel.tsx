@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
+import { LoadingBox } from '../../kit/loading-box.tsx';
 import { useOwnEscape } from '../../kit/overlays/use-own-escape.ts';
 import { SegmentedControl } from '../../kit/segmented-control.tsx';
 import { TextField } from '../../kit/text-field.tsx';
@@ -72,6 +73,7 @@ export function ToolsListPanel({ list, onManage, onBack }: ToolsListPanelProps) 
       )}
       {notices}
       {failure}
+      {isLoading && <LoadingBox label={t('common.loading')} />}
       {items.length === 0 && !isLoading && !failure && <p>{empty}</p>}
       {items.length > 0 && shown.length === 0 && <p>{t('tools.nothingFound')}</p>}
       {shown.map(({ id, text: _, ...item }) => (
