@@ -85,7 +85,7 @@ export const runtimeOptionsSchema = z.strictObject({
   definitions: z
     .record(z.string().regex(/^tarn-profile-[a-f0-9]{32}$/), definitionSchema)
     .refine(definitions => Object.keys(definitions).length <= 32),
-  languageTools: languageToolsSchema.exactOptional(),
+  languageTools: languageToolsSchema.omit({ autoDownload: true }).exactOptional(),
   /** Only tell whether they are in force. */
   verifyOnly: z.literal(true).exactOptional(),
 });

@@ -1,5 +1,6 @@
 /** Brings the user's own agents and a task's language tools into the engine that runs the task. */
 import { customAgentKey } from '../../../../domain/agent/agents.ts';
+import { portableLanguageTools } from '../../../../domain/language-tools/language-tools.ts';
 import { portErrorCode, VerdalError } from '../../../../domain/ports/port-errors.ts';
 import {
   type RuntimeOptions,
@@ -56,7 +57,7 @@ async function prepare(wanted: WantedOptions): Promise<ReadonlyMap<string, strin
   const defined = profiles.map(profile => ({ profile, ...remoteAgentDefinition(profile) }));
   const options: RuntimeOptions = {
     definitions: Object.fromEntries(defined.map(({ name, config }) => [name, config])),
-    ...(languageTools && { languageTools }),
+    ...(languageTools && { languageTools: portableLanguageTools(languageTools) }),
   };
   runtimeOptionsSchema.parse(options);
   if (managed) {

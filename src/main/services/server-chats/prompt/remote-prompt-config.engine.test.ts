@@ -37,7 +37,12 @@ test.each(['opencode', 'supervisor'] as const)(
     expect(agents.find(({ name }) => name === agent)).toMatchObject({ mode: 'all', hidden: true });
 
     const server = (id: string) => ({ id, command: [id], extensions: ['.x'] });
-    const tools = { lspEnabled: true, formattersEnabled: false, formatters: [] };
+    const tools = {
+      lspEnabled: true,
+      formattersEnabled: false,
+      autoDownload: false,
+      formatters: [],
+    };
     for (const id of ['one', 'two']) {
       const languageTools = { ...tools, servers: [server(id)] };
       await prompts.options(chatId, { ...settings, languageTools });
