@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { answer, permission, question } from '../../../test/support/records/chat-records.ts';
+import { answer, question } from '../../../test/support/records/chat-records.ts';
 import type { FilePart } from '../../domain/chats/message-parts.ts';
-import { changedFilesOf, openPermissionOf } from './chat-feed.ts';
+import { changedFilesOf } from './chat-feed.ts';
 
 function file(path: string, change: FilePart['change'], size = 1): FilePart {
   return { type: 'file', id: path, path, change, size, previewable: false };
@@ -18,11 +18,4 @@ test('lists a changed file once, as created if the chat made it, and none of an 
     file('new', 'created', 2),
     file('old', 'modified'),
   ]);
-});
-
-test('a request that is decided or has expired is not open', () => {
-  const parts = [permission({ decision: 'once' }), permission({ expired: true })];
-  const open = permission({ id: 'open' });
-  expect(openPermissionOf({ ...answer('a', ''), parts })).toBeNull();
-  expect(openPermissionOf({ ...answer('a', ''), parts: [...parts, open] })).toBe(open);
 });

@@ -1,12 +1,8 @@
 /** What screens pick out of the messages of a chat. */
-import type {
-  AssistantMessage,
-  MessageRecord,
-  UserMessage,
-} from '../../domain/chats/chat-records.ts';
+import type { MessageRecord, UserMessage } from '../../domain/chats/chat-records.ts';
 import { visibleMessages } from '../../domain/chats/chat-rules.ts';
 import { isBlankUserMessage, isUserText } from '../../domain/chats/message-history.ts';
-import type { FilePart, MessagePart, PermissionPart } from '../../domain/chats/message-parts.ts';
+import type { FilePart, MessagePart } from '../../domain/chats/message-parts.ts';
 
 export interface Chapter {
   readonly id: string;
@@ -25,11 +21,6 @@ export function chaptersOf(messages: readonly MessageRecord[]): readonly Chapter
       .filter(part => part.type === 'chapter')
       .map(({ id, title, summary }) => ({ id, messageId: message.id, title, summary })),
   );
-}
-
-export function openPermissionOf({ parts }: AssistantMessage): PermissionPart | null {
-  const permissions = parts.filter(part => part.type === 'permission');
-  return permissions.find(({ decision, expired }) => decision === null && !expired) ?? null;
 }
 
 /** One for each path, in its latest state; a file that the chat has made stays "created". */

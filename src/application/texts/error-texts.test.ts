@@ -4,7 +4,6 @@ import { errorMessageText } from './error-texts.ts';
 import { permissionActionText, permissionNoteText } from './permission-texts.ts';
 import {
   approvalCodeErrorText,
-  enrollmentErrorKindOf,
   peerErrorText,
   scheduleErrorText,
   summaryErrorKey,
@@ -124,8 +123,6 @@ test('screens with words of their own fall back to the general ones', () => {
     en('transcription.error.disk-full'),
     en('transcription.error.failed'),
   ]);
-  expect(enrollmentErrorKindOf(error('remote-router-desktop-login-required'))).toBe('signIn');
-  expect(enrollmentErrorKindOf('remote-enrollment-expired')).toBe('generic');
   expect(['server-auth', 'disk-full', 'other'].map(summaryErrorKey)).toEqual([
     'transcription.summary.error.server-auth',
     'transcription.error.disk-full',

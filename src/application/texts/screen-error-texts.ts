@@ -2,8 +2,6 @@
 
 import { isTranscriptionError } from '../../domain/calls/transcription-errors.ts';
 import { CHAT_START_MIN_HOST } from '../../domain/computers/remote-control.ts';
-import { portErrorCode } from '../../domain/ports/port-errors.ts';
-import { type EnrollmentErrorKind, enrollmentErrorKind } from '../../domain/servers/enrollment.ts';
 import { ownValue } from '../../shared/unknown-values.ts';
 import { parseCodedError } from './coded-error.ts';
 import { errorMessageText } from './error-texts.ts';
@@ -66,14 +64,6 @@ export function scheduleErrorText(t: Translator, error: unknown): string {
   return REVISION_CONFLICT_CODES.has(parseCodedError(error).code)
     ? t('scheduled.unified.changed')
     : errorMessageText(t, error);
-}
-
-export function enrollmentErrorKindOf(error: unknown): EnrollmentErrorKind {
-  return enrollmentErrorKind(error instanceof Error ? (portErrorCode(error) ?? '') : '');
-}
-
-export function enrollmentErrorText(kind: EnrollmentErrorKind) {
-  return `remote.enrollment.error.${kind}` as const;
 }
 
 export function transcriptionErrorKey(code: string, fallback: TextKey): TextKey {
