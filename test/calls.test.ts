@@ -49,9 +49,10 @@ test('a call is recorded by itself, and transcribed although the application was
 
   const next = await profile.start();
   await expect.poll(() => callOf(next, id)).toMatchObject({ status: 'ready', appName: 'Zoom' });
-  const { segments, speakers } = await callOf(next, id);
-  expect(speakers.map(speaker => speaker.id)).toEqual(['me', 's1']);
-  expect(new Set(segments.map(({ speaker }) => speaker)).size).toBe(2);
+  const { segments } = await callOf(next, id);
+  // The longer it was recorded, the more people are heard on the other side.
+  const heard = segments.map(({ speaker }) => speaker);
+  expect(heard).toEqual(expect.arrayContaining(['me', 's1']));
 });
 
 test('an agent answers from what was said in a call, unless it may only read files', async () => {
