@@ -17,7 +17,6 @@ import type { ChatPreviewServers } from '../preview-servers/create-preview-serve
 import { serverTools } from '../preview-servers/server-tools.ts';
 import { createTerminals, terminalTools } from '../terminals/create-terminals.ts';
 import type { LocalAgent } from './local-agent.ts';
-import { offeredTools } from './offered-tools.ts';
 
 export interface CompanionServices
   extends Pick<Profile, 'platform' | 'store' | 'settings' | 'send'>,
@@ -68,17 +67,17 @@ export function createCompanions(services: CompanionServices): Companions {
 
   const agentBrowser = createAgentBrowser({ ...services, previewServers });
 
-  const offered = offeredTools(services.platform);
+  const hasBrowser = services.platform.web !== undefined;
   const browser = (chatId: string) => {
     const chat = store.getChat(chatId);
-    return offered.browser && chat !== null && isTaskToolEnabled(chat.settings, 'browser');
+    return hasBrowser && chat !== null && isTaskToolEnabled(chat.settings, 'browser');
   };
   return {
     previewServers,
     terminals,
     agentBrowser,
     tools: [
-      ...(offered.browser ? [browserTools(agentBrowser)] : []),
+      ...(hasBrowser ? [browserTools(agentBrowser)] : []),
       serverTools({ agent, previewServers, taskEvents, browser }),
       terminalTools(terminals, terminalServices),
     ],

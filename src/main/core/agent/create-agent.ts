@@ -23,7 +23,6 @@ import type { ConnectorServices } from '../connectors/connector-services.ts';
 import type { HostServices } from '../host-services/host-services.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
-import { offeredTools } from './offered-tools.ts';
 
 export interface AgentServices {
   readonly platform: Pick<ShellPlatform, 'packaged' | 'web'>;
@@ -90,7 +89,7 @@ export function agentOptions(services: AgentServices): AgentOptions {
     hostBridge: () => hostServices.hostBridge(),
     hostBinary: () => hostServices.hostBinary(),
     sameSigner: program => signedBySameSigner(program, process.execPath),
-    offered: offeredTools(platform),
+    hasBrowser: platform.web !== undefined,
     memory: services.memory,
     skills: services.skills,
     documents: services.documents,

@@ -42,8 +42,8 @@ export interface AgentOptions {
   readonly hostBinary: () => Promise<string | null>;
   readonly sameSigner: (executable: string) => Promise<boolean>;
 
-  /** Which of the tools that a task can switch on exist in this version. */
-  readonly offered: OfferedTools;
+  /** Whether there is a shell here that can show an agent pages. */
+  readonly hasBrowser: boolean;
   readonly documents?: DocumentsKit;
   readonly memory?: AgentMemory;
   readonly skills?: AgentSkills;
@@ -60,13 +60,6 @@ export interface AgentOptions {
   readonly traceEvents: boolean;
   /** Where the user's own engine keeps its history; the user's home when absent. */
   readonly engineHostHome?: string;
-}
-
-export interface OfferedTools {
-  readonly browser: boolean;
-  readonly computerUse: boolean;
-  readonly servers: boolean;
-  readonly terminal: boolean;
 }
 
 /** A file of a skill: the first folder of its path is the skill's own. */

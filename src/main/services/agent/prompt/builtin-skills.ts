@@ -1,5 +1,5 @@
 /** The skills that come with the application. A skill of the user's with the same folder replaces one. */
-import type { OfferedTools, SkillFile } from '../agent-options.ts';
+import type { SkillFile } from '../agent-options.ts';
 
 const UI_CHECK = `---
 name: tarn-ui-check
@@ -33,6 +33,6 @@ const BUILTIN_SKILL_FILES: readonly SkillFile[] = [
 ];
 
 /** A skill is of no use without the tools that it names. */
-export function builtinSkillFiles({ browser, servers }: OfferedTools): readonly SkillFile[] {
-  return browser && servers ? BUILTIN_SKILL_FILES : [];
+export function builtinSkillFiles(hasBrowser: boolean): readonly SkillFile[] {
+  return hasBrowser ? BUILTIN_SKILL_FILES : [];
 }

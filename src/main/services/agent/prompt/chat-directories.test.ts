@@ -11,7 +11,6 @@ import { type AgentChanges, preparedAgent } from './fixtures/prepared-agent.ts';
 
 const OWN = { path: 'own/SKILL.md', data: Buffer.from('own') };
 const REPLACED = { path: 'tarn-ui-check/SKILL.md', data: Buffer.from('own') };
-const NO_TOOLS = { browser: false, computerUse: false, servers: false, terminal: false };
 
 test('a chat gets its folder and skills once in an environment, whoever asks first', async () => {
   let asked = 0;
@@ -32,7 +31,7 @@ test('a chat gets its folder and skills once in an environment, whoever asks fir
 
 test.each<[string, AgentChanges, readonly string[]]>([
   ['ours', { skills: skills(async () => []) }, ['tarn-ui-check']],
-  ['no skill whose tools are missing', { offered: NO_TOOLS, skills: skills(async () => []) }, []],
+  ['no skill whose tools are missing', { hasBrowser: false, skills: skills(async () => []) }, []],
   ['no skills before there are any', {}, []],
 ])('what an agent left in their place gives way to %s', async (_, changes, expected) => {
   const { prompt, env, workRoot } = agentWith(changes);

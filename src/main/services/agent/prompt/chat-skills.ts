@@ -40,7 +40,7 @@ const CLEAR_SKILLS =
 
 /** A skill of the user's takes the place of ours with the same folder. */
 async function skillFiles(
-  { skills, documents, offered, log }: AgentOptions,
+  { skills, documents, hasBrowser, log }: AgentOptions,
   { skills: names, skillVersions }: SkillChoice,
 ): Promise<readonly SkillFile[]> {
   if (!skills) return [];
@@ -49,7 +49,7 @@ async function skillFiles(
     log(`document skills: ${messageOf(error)}`);
   });
   const ownFolders = new Set(own.map(skillFolder));
-  const ours = [...builtinSkillFiles(offered), ...(ofDocuments ?? [])];
+  const ours = [...builtinSkillFiles(hasBrowser), ...(ofDocuments ?? [])];
   return [...own, ...ours.filter(file => !ownFolders.has(skillFolder(file)))];
 }
 

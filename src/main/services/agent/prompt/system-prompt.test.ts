@@ -40,8 +40,10 @@ test.each<[string, string | undefined, readonly string[]]>([
 });
 
 test('no sentence names a tool that is switched off or does not exist', async () => {
-  const offered = { browser: false, computerUse: false, servers: false, terminal: false };
-  const nothing = await agentWith({ offered }).promptFor();
+  const off = { computerUse: false, documents: false, servers: false, terminal: false };
+  const nothing = await agentWith({ hasBrowser: false }).promptFor({
+    tools: { ...DEFAULT_TASK_SETTINGS.tools, ...off },
+  });
   expect(nothing).not.toMatch(/host_|docs_|browser_|tarn-/);
   expect(nothing).toContain(
     'браузер выключен, управление компьютером выключено, инструменты документов выключены.',

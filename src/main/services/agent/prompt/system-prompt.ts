@@ -54,9 +54,8 @@ export async function systemPrompt(
   return sections.filter(section => typeof section === 'string').join('\n\n');
 }
 
-/** What this version doesn't have counts as switched off. */
+/** What this computer doesn't have counts as switched off. */
 function offeredSettings({ options, env }: AgentContext, settings: TaskSettings): TaskSettings {
-  const { offered } = options;
   const { tools } = settings;
   // A virtual machine brings its own.
   const hasDocuments = options.documents || env?.driver.capabilities.level === 'vm';
@@ -64,11 +63,10 @@ function offeredSettings({ options, env }: AgentContext, settings: TaskSettings)
     ...settings,
     tools: {
       ...tools,
-      browser: tools.browser && offered.browser,
-      computerUse: tools.computerUse && offered.computerUse,
+      browser: tools.browser && options.hasBrowser,
       documents: tools.documents && Boolean(hasDocuments),
-      servers: tools.servers !== false && offered.servers,
-      terminal: tools.terminal !== false && offered.terminal,
+      servers: tools.servers !== false,
+      terminal: tools.terminal !== false,
     },
   };
 }
