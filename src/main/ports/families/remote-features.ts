@@ -1,7 +1,7 @@
 /** What the user's servers have for their own agents: connectors and skills. */
-
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import { REMOTE_CONNECTOR_NAME_MAX } from '../../../domain/servers/server-connector-input.ts';
+import { cutText } from '../../../shared/plain-text.ts';
 import { publishedConnectorId } from '../../services/servers/connectors/connector-record.ts';
 import type { PortHandlers } from '../port-arguments.ts';
 import type { PortContext } from '../port-context.ts';
@@ -50,7 +50,7 @@ export function remoteFeatureMethods({
       const name = settings.doc.connectors?.find(entry => entry.id === id)?.name ?? id;
       return features.configure(...place, {
         id: publishedConnectorId(connectionId, id),
-        name: name.slice(0, REMOTE_CONNECTOR_NAME_MAX),
+        name: cutText(name, REMOTE_CONNECTOR_NAME_MAX),
         url: '',
         enabled: true,
         shareCredentials: true,
