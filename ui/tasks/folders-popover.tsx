@@ -74,7 +74,9 @@ export function FoldersPopover(props: FoldersPopoverProps) {
     <TaskPopover {...popover} label={title}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of its buttons */}
       <div onKeyDown={event => moveAmongRows(event, ROWS)}>
-        {!isLocal && <p className="task-popover-hint">{t('project.home.inputsHint')}</p>}
+        {!isLocal && app.capabilities.localPlace && (
+          <p className="task-popover-hint">{t('project.home.inputsHint')}</p>
+        )}
         {onPickFiles && (
           <button
             type="button"

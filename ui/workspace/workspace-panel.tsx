@@ -1,6 +1,6 @@
 /** The panel beside the task: it shows one of the panes for the task on the screen. */
 import type { WorkspaceTab } from '../../src/application/workspace/workspace-tabs.ts';
-import { useStore } from '../app/app-context.tsx';
+import { useCapabilities, useStore } from '../app/app-context.tsx';
 import { type ActiveTaskPlace, useActiveTaskPlace } from '../app/use-active-task-place.ts';
 import { useT } from '../app/use-t.ts';
 import { PlaceBadge } from '../frame/place-badge.tsx';
@@ -60,7 +60,15 @@ interface PaneBodyProps {
 
 function PaneBody({ pane: { tab, beforeStart, Pane }, active, place }: PaneBodyProps) {
   const t = useT();
+  const { localPlace } = useCapabilities();
   const { chat, remote, settings } = place;
+  if (!remote && !localPlace) {
+    return tab === 'browser' ? (
+      <PaneEmpty icon="globe" title={t('web.browserTitle')} hint={t('web.browserHint')} />
+    ) : (
+      <PaneEmpty icon="globe" title={t('web.noServerShort')} hint={t('web.noServer')} />
+    );
+  }
   const waitsForStart = remote && !chat && !beforeStart;
   // Until its material is on the server, a task names the folders of this computer.
   const waitsForCopies = remote && tab === 'files' && settings.folders.length > 0;
