@@ -21,6 +21,8 @@ import { sealedSecrets } from './sealed-secrets.ts';
 export interface UserPages {
   /** The page whose call is running. */
   caller(): string | undefined;
+  /** The language of the user's browser. */
+  locale(): string | undefined;
   /** Reaches that page, or whichever the user looks at. */
   request(request: HostRequest): void;
   emit(event: StreamEvent): void;
@@ -47,6 +49,9 @@ export function hostPlatform(folder: string, pages: UserPages): ShellPlatform {
     appPath: applicationFolder,
     resourcesPath: applicationFolder,
     caller: () => pages.caller(),
+    get locale() {
+      return pages.locale();
+    },
     path,
     relaunch() {},
     setTheme() {},

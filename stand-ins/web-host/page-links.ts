@@ -40,6 +40,7 @@ export class PageLinks {
   readonly #links = new Map<string, OpenLink>();
   readonly #callers = new AsyncLocalStorage<string>();
   #lastId = 0;
+  #locale: string | undefined;
 
   constructor(options: PageLinksOptions) {
     this.#options = options;
@@ -48,6 +49,11 @@ export class PageLinks {
   get caller(): string | undefined {
     const id = this.#callers.getStore();
     return id !== undefined && this.#links.has(id) ? id : undefined;
+  }
+
+  /** Of the page that came last. */
+  get locale(): string | undefined {
+    return this.#locale;
   }
 
   get focused(): boolean {
@@ -59,6 +65,7 @@ export class PageLinks {
   }
 
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    this.#locale = request.headers['accept-language']?.split(',')[0] ?? this.#locale;
     this.#server.handleUpgrade(request, socket, head, opened => this.#open(opened));
   }
 

@@ -279,7 +279,8 @@ function sendHtml(response: ServerResponse, status: number, page: string): void 
       'Content-Type': 'text/html; charset=utf-8',
       'Content-Security-Policy':
         "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'",
-      'Referrer-Policy': 'no-referrer',
+      // Without any, browsers don't say from which page a form comes.
+      'Referrer-Policy': 'same-origin',
     })
     .end(page);
 }

@@ -55,6 +55,7 @@ export class WebHost implements AsyncDisposable {
     });
     const platform = hostPlatform(folder, {
       caller: () => links.caller,
+      locale: () => links.locale,
       request: request => links.tell({ type: 'request', request }),
       emit: event => links.broadcast({ type: 'event', event }),
       focused: () => links.focused,

@@ -150,9 +150,10 @@ export class FileActions {
   }
 
   async #save(path: string): Promise<boolean> {
-    const { ports, toasts } = this.#deps;
+    const { ports, toasts, localPlace } = this.#deps;
     const saved = await toasts.guarded(ports.files.saveCopy(path), null);
-    if (saved !== null) toasts.toastKey('files.copySaved', 'info', { path: saved });
+    if (saved !== null && localPlace) toasts.toastKey('files.copySaved', 'info', { path: saved });
+    else if (saved !== null) toasts.toastKey('files.downloading');
     return saved !== null;
   }
 

@@ -73,10 +73,10 @@ function coreOf(services: Services, remoteControl: RemoteControl): Core {
     },
     onLoaded() {
       // Reads the whole program: the page's first questions come before that.
-      setTimeout(() => services.hostServices.hostBinary(), CHECK_ENGINE_AFTER_MS).unref();
-      setTimeout(() => services.servers.start(), CONNECT_SERVERS_AFTER_MS).unref();
-      setTimeout(() => remoteControl.start(), START_REMOTE_CONTROL_AFTER_MS).unref();
-      setTimeout(() => services.resumeCalls(), RESUME_CALLS_AFTER_MS).unref();
+      later(CHECK_ENGINE_AFTER_MS, () => services.hostServices.hostBinary());
+      later(CONNECT_SERVERS_AFTER_MS, () => services.servers.start());
+      later(START_REMOTE_CONTROL_AFTER_MS, () => remoteControl.start());
+      later(RESUME_CALLS_AFTER_MS, () => services.resumeCalls());
       // Whose time has come begins to work at once, and that would hold up the window.
       services.scheduler.start();
       services.updates.start().catch(error => log(`updates: ${messageOf(error)}`));
@@ -92,4 +92,9 @@ function coreOf(services: Services, remoteControl: RemoteControl): Core {
     },
     shutdown: () => lifetime.close(),
   };
+
+  /** Nothing begins once the application is closing: its store may be gone. */
+  function later(delay: number, work: () => unknown): void {
+    setTimeout(() => closing() || work(), delay).unref();
+  }
 }

@@ -26,8 +26,8 @@ export interface ShellPlatform {
   /** The id of the window whose call is running; nothing outside a call or when it has gone. */
   caller?(): string | undefined;
   readonly packaged: boolean;
-  /** The language of the user's system as a BCP 47 tag; a server has none. */
-  readonly locale?: string;
+  /** The language of the user's system as a BCP 47 tag; a server learns it from its user's browser. */
+  readonly locale?: string | undefined;
   /** Whether the core may act on this computer. */
   readonly localExecution: boolean;
   readonly version: string;

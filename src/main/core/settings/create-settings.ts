@@ -28,7 +28,6 @@ export function createSettings(platform: SettingsPlatform, store: Store): Settin
 
   const switches = platform.packaged ? {} : process.env;
   const onboardingSwitch = switches.TARN_VERDAL_ONBOARDING;
-  const systemLanguage = platform.locale && languageOfLocale(platform.locale);
   const queue = new SerialQueue<'settings'>();
   const preferenceEvents = new ServiceEmitter<Preferences>();
 
@@ -38,7 +37,7 @@ export function createSettings(platform: SettingsPlatform, store: Store): Settin
 
   const service: SettingsService = {
     doc,
-    language: () => ((doc.language ?? systemLanguage) === 'en' ? 'en' : 'ru'),
+    language: () => ((doc.language ?? systemLanguage(platform)) === 'en' ? 'en' : 'ru'),
     preferences: () => ({
       closeToTray: doc.closeToTray ?? true,
       language: service.language(),
@@ -99,4 +98,8 @@ function onboardingProgress(store: Store, forced: string | undefined): Onboardin
   if (forced === 'done') return DONE_PROGRESS;
   const progress = normalizeProgress(store.getSetting('onboarding', null)) ?? DONE_PROGRESS;
   return forced === 'new' && progress.done ? NEW_PROGRESS : progress;
+}
+
+function systemLanguage({ locale }: Pick<ShellPlatform, 'locale'>) {
+  return locale && languageOfLocale(locale);
 }
