@@ -35,7 +35,6 @@ interface TaskSettingsChipsProps {
 export function TaskSettingsChips(props: TaskSettingsChipsProps) {
   const { settings, chip, approvalsValue, approvalsWarn = false, agentLocked = false } = props;
   const t = useT();
-  const { localPlace } = useCapabilities();
   const { isolation, network, approvals } = settings;
   const { localPlace } = useCapabilities();
   const mode = networkModeForUi(network.mode);
