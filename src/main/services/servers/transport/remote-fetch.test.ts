@@ -136,6 +136,14 @@ test.each<[string, string, RequestInit, boolean]>([
   expect(calls).toBe(again ? 3 : 2);
 });
 
+test('a deletion can name what was seen of the thing', async () => {
+  const { origin, transport } = await serve(async (request, response) => {
+    response.end(await text(request));
+  });
+  const answer = await transport(`${origin}/p/x`, { method: 'DELETE', body: '{"revision":1}' });
+  expect(await answer.text()).toBe('{"revision":1}');
+});
+
 test('a new socket that breaks is no reason to ask again', async () => {
   const { origin, transport, asked } = await serve(request => request.socket.resetAndDestroy());
   await expect(transport(`${origin}/p/x`)).rejects.toThrow('remote-connection-failed');

@@ -86,7 +86,12 @@ function attempt(request: RemoteRequest): Promise<Response | Failure> {
       asked.destroy();
     }
   });
-  asked.end(body.length > 0 ? body : undefined);
+  if (body.length === 0) asked.end();
+  else {
+    // Node.js tells it by itself only where a body is usual, which it isn't in a deletion.
+    asked.setHeader('content-length', body.length);
+    asked.end(body);
+  }
   return promise;
 
   function ask({ method, headers, agent, port }: RemoteRequest): ClientRequest {
