@@ -11,6 +11,9 @@ const MANAGEMENT_CODES: readonly unknown[] = [
   'delivery-not-started-environment-retired',
   'queue-removal-expired',
   'outbox-full',
+  'schedule-handoff-removed',
+  'job-revision-conflict',
+  'job-running-or-revision-conflict',
 ];
 
 const ID = '[A-Za-z0-9_-]{1,64}';

@@ -67,6 +67,27 @@ test('a job that the server has made without an answer is completed from its row
   expect(done).toMatchObject({ id: pending?.id, ownership: 'server', localTaskId });
 });
 
+test.each([
+  ['opencode', { operation: 'jobs.create', what: 'lost' }],
+  ['supervisor', { method: 'POST', path: /\/jobs$/, what: 'lost' }],
+] as const)(
+  'a job that was removed on its server (%s) is never made again',
+  async (kind, trouble) => {
+    const place = await chatsOnServer(kind);
+    const { server, connectionId } = place;
+    const { jobs } = applicationOn(place);
+    server.cause(trouble);
+    await expect(jobs.create(connectionId, jobOf(place))).rejects.toThrow();
+    const [job] = await jobs.list(connectionId);
+    await expect(jobs.remove(connectionId, job?.id ?? '', 9)).rejects.toThrow('revision-conflict');
+    await jobs.remove(connectionId, job?.id ?? '', job?.revision ?? 0);
+    await expect(jobs.create(connectionId, jobOf(place))).rejects.toThrow(
+      'remote-schedule-revoked',
+    );
+    expect(await jobs.list(connectionId)).toEqual([]);
+  },
+);
+
 const TASK = {
   name: 'Brief',
   prompt: 'Sum up the night',
