@@ -1,4 +1,5 @@
 /** Turns a message of the user's into exactly one turn of the chat's session on its server. */
+import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatStatus, MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import { isListed } from '../../../../domain/chats/chat-rules.ts';
 import { titleForFirstMessage } from '../../../../domain/chats/chat-titles.ts';
@@ -15,6 +16,9 @@ import { giveToEngine, newDelivery, newMessageId } from './give-to-engine.ts';
 import { ProjectPrompts } from './project-prompts.ts';
 import type { SendingServices } from './sending-services.ts';
 
+/** For a message whose answer was lost. */
+const LOOKS_MAX = 20;
+const LOOK_AGAIN_MS = 250;
 const INTERRUPTED = 'remote-session-interrupted';
 /** Of the transport, which can't tell whether the server has acted. */
 const NO_ANSWER: readonly string[] = ['remote-connection-failed', 'remote-response-interrupted'];
@@ -191,11 +195,14 @@ export class RemoteAgentSending {
       state.save();
     }
     if (outcome !== 'accepted') {
-      // The history shows whether the engine has got it.
-      await messages(chatId).catch(() => {});
-      if (state.delivery.get(chatId)?.state === 'unknown') {
-        throw new VerdalError('remote-prompt-outcome-unknown');
+      // The history shows whether the engine has got it, but not before the engine has begun with it.
+      const looks = outcome === 'unknown' ? LOOKS_MAX : 1;
+      const isUnknown = () => state.delivery.get(chatId)?.state === 'unknown';
+      for (let look = 0; look < looks && isUnknown(); look += 1) {
+        if (look > 0) await pause(LOOK_AGAIN_MS);
+        await messages(chatId).catch(() => {});
       }
+      if (isUnknown()) throw new VerdalError('remote-prompt-outcome-unknown');
     }
     patch(chatId, { revertedFrom: null });
   }
