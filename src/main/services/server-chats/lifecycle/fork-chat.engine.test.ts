@@ -42,17 +42,21 @@ test('a fork knows the conversation up to its message, and may do no more than i
 });
 
 test('a direct fork has the rules of its source, and is made once', async () => {
-  const { start, settings, server } = await chatsOnServer('opencode');
+  const { start, say, settings, server } = await chatsOnServer('opencode', [
+    [run('touch forbidden.txt'), run('cp a.md allowed.md')],
+    [{ say: 'Done' }],
+  ]);
   const chats = start();
   const source = await chats.sessions.create(settings({ permissionRules: [NO_TOUCH] }));
   const fork = await chats.fork(source.id, null);
-  const [its, own] = await Promise.all(
-    [source, fork].map(async ({ id }) => {
-      const { client, binding } = await chats.authority.context(id);
-      return client.v2.session.get({ sessionID: binding.sessionId });
-    }),
-  );
-  expect(own?.data?.permission).toEqual(its?.data?.permission);
+  await say(fork.id, 'Make files');
+  const { client, binding } = await chats.authority.context(fork.id);
+  const { data: files = [] } = await client.v2.file.list({
+    directory: binding.directory,
+    path: '',
+  });
+  expect(files.map(({ name }) => name)).toEqual(expect.arrayContaining(['a.md', 'allowed.md']));
+  expect(files.map(({ name }) => name)).not.toContain('forbidden.txt');
   server.cause(FORK);
   await expect(chats.fork(source.id, null)).rejects.toThrow('remote-fork-outcome-unknown');
   expect(await sessionsBeside(chats, source.id)).toHaveLength(3);

@@ -9,6 +9,7 @@ const run = (command: string): ModelStep => ({
 /** What each agent does, by its task. */
 const STEPS: Readonly<Record<string, readonly ModelStep[]>> = {
   Delegate: [
+    run('touch forbidden.txt'),
     {
       call: 'task',
       with: { description: 'Make files', prompt: 'Make', subagent_type: 'general' },
