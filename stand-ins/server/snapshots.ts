@@ -62,11 +62,13 @@ export class Snapshots {
   async writeTo(folder: string, digest: string): Promise<void> {
     const { files } = await this.manifest(digest);
     await mkdir(folder, { recursive: true });
-    for (const { path, digest: content, executable } of files) {
-      const file = join(folder, path);
-      await mkdir(dirname(file), { recursive: true });
-      await copyFile(join(this.#blocks, content), file);
-      await chmod(file, executable ? 0o755 : 0o644);
-    }
+    await Promise.all(
+      files.map(async ({ path, digest: content, executable }) => {
+        const file = join(folder, path);
+        await mkdir(dirname(file), { recursive: true });
+        await copyFile(join(this.#blocks, content), file);
+        await chmod(file, executable ? 0o755 : 0o644);
+      }),
+    );
   }
 }
