@@ -42,7 +42,12 @@ test('a file that a window hands over in chunks is a call, also after the next s
     titleEdited: true,
   });
   const url = String(await next.dispatch('transcription.audioUrl', [call.id]));
-  const play = async () => (await next.previewProtocolHandler(new Request(url))).status;
+  const play = async () => {
+    const { status, body } = await next.previewProtocolHandler(new Request(url));
+    // Else the recording stays open.
+    await body?.cancel();
+    return status;
+  };
   expect(await play()).toBe(200);
   const saved = join(folder, 'Weekly plans.wav');
   platform.saveDialog = async ({ defaultPath = '' }) => join(folder, basename(defaultPath));
