@@ -67,6 +67,8 @@ export interface AppState extends CallsState {
   /** Answers that can still be taken back, or are on their way. */
   readonly decisionsHeld: readonly HeldDecision[];
   readonly sandbox: SandboxState;
+  /** When that was told, which has run on since then; infinite before. */
+  readonly sandboxToldAt: number;
   readonly hostPermissions: HostPermissions;
   readonly settings: WindowSettings;
   readonly onboarding: OnboardingState;
@@ -98,6 +100,7 @@ export const INITIAL_APP_STATE = Object.freeze<AppState>({
   decisions: EMPTY_DECISIONS,
   decisionsHeld: [],
   sandbox: { kind: 'idle' },
+  sandboxToldAt: Number.POSITIVE_INFINITY,
   hostPermissions: NO_HOST_PERMISSIONS,
   settings: DEFAULT_SETTINGS,
   onboarding: INITIAL_ONBOARDING,

@@ -71,7 +71,7 @@ export class PortEventRouter {
         store.patch({ balance, router });
         this.#ensureDraftModel();
       }),
-      ports.sandbox.subscribe(sandbox => store.patch({ sandbox })),
+      ports.sandbox.subscribe(sandbox => store.patch({ sandbox, sandboxToldAt: Date.now() })),
       ports.updates.subscribe(state => this.#core.updates.onUpdateNotice(state)),
       ports.agent.subscribe(event => this.#onAgent(event)),
       ports.scheduled.subscribe(event => this.#onScheduled(event)),

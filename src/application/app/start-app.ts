@@ -57,7 +57,13 @@ function initialDraft({ draftSettings, settings }: AppState, before: TaskSetting
 /** What the port client always knows, with every event in it. */
 function currentStates({ ports }: StartDeps) {
   const { balance, router } = ports.balance.snapshot();
-  return { auth: ports.auth.state(), sandbox: ports.sandbox.state(), balance, router };
+  return {
+    auth: ports.auth.state(),
+    sandbox: ports.sandbox.state(),
+    sandboxToldAt: Date.now(),
+    balance,
+    router,
+  };
 }
 
 async function readLists({ ports, toasts }: StartDeps): Promise<FirstReads> {

@@ -20,4 +20,7 @@ test('the user sees how the image of the virtual machine arrives, and what keeps
   expect(await shown({ kind: 'idle', image: failed })).toContain('Could not download');
   const ready = { kind: 'ready', uptimeSec: 60, cpu: 0, memoryMb: 0, diskMb: 0 } as const;
   expect(await shown({ ...ready, image: downloading })).toContain('Running');
+  await page.getByText('Uptime: 1 min').waitFor();
+  await page.evaluate('host.app.store.patch({ sandboxToldAt: Date.now() - 150_000 })');
+  await page.getByText('Uptime: 3 min').waitFor();
 });

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { SandboxState } from '../../../domain/sandbox/sandbox-state.ts';
 import type { Isolation, TaskNetwork } from '../../../domain/tasks/task-settings.ts';
@@ -46,6 +46,15 @@ test('what the computer cannot have is known without a change or a question', as
   const { sandbox, states, calls } = managerOf({ os: 'win32' }, { preflight });
   await expect(sandbox.assertAvailable('vm')).rejects.toThrow('no WSL');
   expect([...withProcess.states, ...withProcess.calls, ...states, ...calls]).toEqual([]);
+});
+
+test('who asks later learns how long the environment has run by then', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { sandbox } = managerOf({});
+  await sandbox.ensure('process', [], ONLY_ROUTER, {});
+  vi.setSystemTime(Date.now() + 120_000);
+  expect(sandbox.current()).toMatchObject({ kind: 'ready', uptimeSec: 120 });
 });
 
 test('environments follow one another, and a running one only gets new folders', async () => {

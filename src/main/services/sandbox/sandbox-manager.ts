@@ -69,6 +69,7 @@ export class SandboxManager {
   readonly #changes = new ServiceEmitter<SandboxState>();
   readonly #lifecycle = new SerialQueue<'environment'>();
   #state: SandboxState = { kind: 'idle' };
+  #shownAt = 0;
   #image: SandboxImageState | null = null;
   #held: HeldDriver | null = null;
   /** A stop of the held driver runs or has failed: nothing else may be done with it before. */
@@ -79,7 +80,8 @@ export class SandboxManager {
   }
 
   current(): SandboxState {
-    return this.#image ? { ...this.#state, image: this.#image } : this.#state;
+    const state = runningOn(this.#state, this.#shownAt);
+    return this.#image ? { ...state, image: this.#image } : state;
   }
 
   setImageState(image: SandboxImageState): void {
@@ -194,6 +196,7 @@ export class SandboxManager {
 
   #show(state: SandboxState): void {
     this.#state = state;
+    this.#shownAt = Date.now();
     this.#changes.emit(this.current());
   }
 
@@ -312,6 +315,13 @@ export class SandboxManager {
     }
     this.#stopPending = false;
   }
+}
+
+/** Nobody tells each second how long it has run. */
+function runningOn(state: SandboxState, shownAt: number): SandboxState {
+  if (state.kind !== 'ready') return state;
+  const since = Math.trunc((Date.now() - shownAt) / 1000);
+  return since > 0 ? { ...state, uptimeSec: state.uptimeSec + since } : state;
 }
 
 /** Nothing but the way to each service: what else its endpoint holds is not the driver's. */
