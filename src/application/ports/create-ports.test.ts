@@ -94,6 +94,17 @@ test('after a lost connection chats are read again, and queues that ended meanwh
   expect(reread).toEqual(ids.filter(id => id !== 'chat-0' && id !== 'chat-7'));
 });
 
+test('after a lost connection a chat that was started here is read as well', async () => {
+  const host = new TestHost({ 'agent.startChat': {}, 'agent.messages': [] });
+  const ports = await host.open();
+  await ports.agent.startChat(DEFAULT_TASK_SETTINGS, 'Go', [], 'new');
+  const heard = vi.fn();
+  ports.agent.subscribe(heard);
+  host.resume();
+  await vi.runAllTimersAsync();
+  expect(heard).toHaveBeenCalledWith({ type: 'messages.reset', chatId: 'new', messages: [] });
+});
+
 test('of two resumptions only the newer one tells what it read', async () => {
   const host = new TestHost({ 'catalog.list': [] });
   const ports = await host.open();

@@ -80,6 +80,11 @@ export async function createPorts(raw: PortsApi, options: PortsOptions = {}): Pr
         streams.chats.messagesRead(chatId);
         return host.agent.messages(chatId, ...newest);
       },
+      /** Its messages come as events from the first one on, and nobody reads them. */
+      startChat(settings, text, attachments, chatId) {
+        streams.chats.messagesRead(chatId);
+        return host.agent.startChat(settings, text, attachments, chatId);
+      },
       async queues() {
         const queues = await host.agent.queues();
         for (const chatId of Object.keys(queues ?? {})) streams.chats.withQueue.add(chatId);
