@@ -26,12 +26,7 @@ const CALL = callRecord({
 const STALE = /edited after the summary/;
 
 test('words light up while they are heard, and wherever the user goes', async () => {
-  const slow = <Timed extends { readonly start: number; readonly end: number }>(timed: Timed) => ({
-    ...timed,
-    start: 20 * timed.start,
-    end: 20 * timed.end,
-  });
-  const segments = SEGMENTS.map(segment => ({ ...slow(segment), words: segment.words.map(slow) }));
+  const segments = slowly(SEGMENTS);
   const { page, button } = await openCall({ ...CALL, segments, durationSec: 60 });
   const said = () => page.locator('.is-now').allTextContents();
   const playFrom = (word: string) =>
@@ -48,6 +43,34 @@ test('words light up while they are heard, and wherever the user goes', async ()
     'Shall we ship it today',
     'Not before the tests pass',
   ]);
+});
+
+test('the transcript goes on following when a chapter is chosen while it plays', async () => {
+  const segments = slowly(transcript(...Array.from({ length: 30 }, () => 'me: And so on')));
+  const chapters = [
+    { id: 'c1', title: 'Greetings', segmentId: 'seg-1', start: 0, summary: null },
+    { id: 'c2', title: 'Plans', segmentId: 'seg-16', start: 300, summary: null },
+  ];
+  const { page, button } = await openCall({
+    ...CALL,
+    segments,
+    durationSec: 600,
+    chapters: { chapters, modelId: 'model', createdAt: 1, sourceHash: transcriptHash(segments) },
+  });
+  await page.locator('.segment-time', { hasText: '05:00' }).click();
+  await button('Pause').waitFor();
+  await page.locator('.chapter', { hasText: 'Plans' }).click();
+  // It was in sight already, and moves to the middle.
+  await page.waitForFunction(() => {
+    const middleOf = (selector: string) => {
+      const { top = 0, bottom = 0 } =
+        document.querySelector(selector)?.getBoundingClientRect() ?? {};
+      return (top + bottom) / 2;
+    };
+    const distance = middleOf('[data-segment="seg-16"]') - middleOf('.call-transcript-scroll');
+    return Math.abs(distance) < 2;
+  });
+  expect(await button('Back to the current place').count()).toBe(0);
 });
 
 test('a phrase keeps the caret while it is saved, and what is typed last is saved on leaving', async () => {
@@ -96,3 +119,13 @@ test('a phrase that could not be saved stays as it was typed, and is saved when 
   await calls('transcription.updateSegment').toHaveLength(2);
   expect(await phrase.locator('[data-word]').count()).toBe(3);
 });
+
+/** Phrases of twenty seconds, which outlast whatever a test does meanwhile. */
+function slowly(segments: typeof SEGMENTS): typeof SEGMENTS {
+  const slow = <Timed extends { readonly start: number; readonly end: number }>(timed: Timed) => ({
+    ...timed,
+    start: 20 * timed.start,
+    end: 20 * timed.end,
+  });
+  return segments.map(segment => ({ ...slow(segment), words: segment.words.map(slow) }));
+}

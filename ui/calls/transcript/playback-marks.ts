@@ -62,6 +62,8 @@ export class PlaybackMarks {
     const before = this.#position;
     const now = locatePlayback(this.#segments, time);
     const isElsewhere = now.segment !== before.segment || now.inGap !== before.inGap;
+    // Whoever leads the sound to a phrase may bring that into view as well.
+    if (isSeek) this.#expectScroll();
     if (!anew && !isSeek && !isElsewhere && now.word === before.word) return;
     if (time > 0 || playing) this.#root.classList.add('is-followed');
     this.#position = now;
@@ -149,12 +151,16 @@ export class PlaybackMarks {
     const box = scroller.getBoundingClientRect();
     const place = (top - box.top) / box.height;
     if (place >= COMFORT.from && place <= COMFORT.to) return;
-    clearTimeout(this.#guard);
-    this.#guard = setTimeout(() => this.scrollEnded(), SCROLL_GUARD_MS);
+    this.#expectScroll();
     scroller.scrollBy({
       top: (place - COMFORT.target) * box.height,
       behavior: prefersReducedMotion() ? 'instant' : 'smooth',
     });
+  }
+
+  #expectScroll(): void {
+    clearTimeout(this.#guard);
+    this.#guard = setTimeout(() => this.scrollEnded(), SCROLL_GUARD_MS);
   }
 
   #isEditing(): boolean {
