@@ -5,8 +5,10 @@ import type { CallRecord } from '../src/domain/calls/call-record.ts';
 import { systemSpeaks } from './support/application/app-process.ts';
 import { appOnDesktop } from './support/application/working-app.ts';
 import { writeRecording } from './support/calls/recording-file.ts';
+import { SoundServer } from './support/sound/sound-server.ts';
 
 test('a user imports a recording, hears it, corrects a phrase by a Russian keyboard and saves it', async () => {
+  const sound = await SoundServer.start();
   const { start, desktop } = await appOnDesktop();
   const folder = desktop.user.folder();
   const app = await start({ env: { ...systemSpeaks('ru'), TARN_VERDAL_TEST_SAVE_DIR: folder } });
@@ -21,9 +23,12 @@ test('a user imports a recording, hears it, corrects a phrase by a Russian keybo
   await app.gone({ css: '.call-status' });
   await hands.click({ css: '.call-row-main' });
 
+  const speakers = sound.recordSpeakers();
   await hands.click('Воспроизвести');
+  // An imported recording is stored as that of the others, with the user's own side silent.
+  await expect.poll(() => speakersHeard(readFileSync(speakers))).toEqual(['left', 'right']);
   await app.see({ css: '.is-past ~ .is-current .is-now' });
-  await hands.press('Space');
+  await hands.press(' ');
   await app.see('Воспроизвести');
 
   await hands.click({ css: '.segment-text' });
@@ -48,3 +53,10 @@ test('a user imports a recording, hears it, corrects a phrase by a Russian keybo
   expect(readFileSync(saved('md'), 'utf8')).toContain('Итак, Good morning');
   await expect.poll(() => existsSync(saved('ogg')) || existsSync(saved('wav'))).toBe(true);
 });
+
+function speakersHeard(recorded: Buffer): readonly string[] {
+  const samples = new Int16Array(new Uint8Array(recorded).buffer, 0, recorded.length >> 1);
+  return ['left', 'right'].filter((_, side) =>
+    samples.some((sample, index) => index % 2 === side && Math.abs(sample) > 1000),
+  );
+}

@@ -49,5 +49,9 @@ export function keysFor(text: string, layout: Layout): readonly Chord[] {
 /** "Control+Shift+k": letters are what stands on the keys in Latin, whatever they write now. */
 export function shortcutKeys(keys: string): Chord {
   const names = keys.split(/(?<=[^+])\+(?=.)/);
-  return names.flatMap(name => NAMED[name] ?? keysFor(name.toLowerCase(), 'us').flat());
+  return names.flatMap(name => {
+    if (NAMED[name]) return NAMED[name];
+    if (name.length > 1) throw new Error(`no key is called "${name}"`);
+    return keysFor(name.toLowerCase(), 'us').flat();
+  });
 }

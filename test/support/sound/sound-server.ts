@@ -1,7 +1,7 @@
 /** A PulseAudio of its own, in which a test speaks into the microphone and other programs play. */
 import { type ChildProcess, execFile, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { copyFileSync, existsSync, writeFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { onTestFinished, vi } from 'vitest';
@@ -32,6 +32,8 @@ export class SoundServer {
   /** Programs that the test starts reach it by themselves, until the test ends. */
   static async start(): Promise<SoundServer> {
     const folder = temporaryFolder();
+    // The application may run as another user.
+    chmodSync(folder, 0o755);
     const server = new SoundServer(folder);
     vi.stubEnv('PULSE_SERVER', server.address);
     onTestFinished(async () => {
@@ -72,6 +74,14 @@ export class SoundServer {
   /** A program of this name holds the microphone until it is killed. */
   listen(name: string): ChildProcess {
     return this.#run(this.#programNamed(name), ['--record', '--raw']);
+  }
+
+  /** From now on a file takes what is played: 16 bits for the left speaker, then for the right one. */
+  recordSpeakers(): string {
+    const file = join(this.#folder, 'speakers.raw');
+    const format = ['--raw', `--rate=${RATE}`, '--channels=2', '--format=s16le'];
+    this.#run(PLAYER, ['--record', '--device=speakers.monitor', ...format, file]);
+    return file;
   }
 
   #programNamed(name: string): string {
