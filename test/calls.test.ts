@@ -1,4 +1,4 @@
-import { mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { DEFAULT_AGENT, PLAN_AGENT } from '../src/domain/agent/agents.ts';
@@ -58,6 +58,7 @@ test('a call is recorded by itself, and transcribed although the application was
 test('an agent answers from what was said in a call, unless it may only read files', async () => {
   const heard: string[] = [];
   const prompts: string[] = [];
+  const asked: string[] = [];
   const profile = await workingApp(({ tools, messages }) => {
     if (tools.length === 0) return [{ say: 'Title' }];
     const last = messages.at(-1);
@@ -65,6 +66,7 @@ test('an agent answers from what was said in a call, unless it may only read fil
       heard.push(last.text);
       return [{ say: 'Done' }];
     }
+    asked.push(last?.text ?? '');
     prompts.push(messages.find(({ role }) => role === 'system')?.text ?? '');
     return [{ call: 'host_calls_search', with: { query: 'договор' } }];
   });
@@ -94,6 +96,16 @@ test('an agent answers from what was said in a call, unless it may only read fil
   expect(heard[0]).toContain('Мы обо всём **договор**ились');
   expect(heard[1]).not.toContain('Смета');
   expect(prompts.map(prompt => prompt.includes('host_calls_search'))).toEqual([true, false]);
+
+  await app.call('transcription.completeSetup');
+  await app.click('Transcription');
+  await app.click(/^Смета/);
+  await app.click('Discuss with the agent');
+  await app.see('Смета.md');
+  await app.press('Enter');
+  await expect.poll(() => asked[2]).toContain('Смета.md');
+  const [attached = ''] = /\/\S+Смета\.md/.exec(asked[2] ?? '') ?? [];
+  expect(readFileSync(attached, 'utf8')).toContain('Мы обо всём договорились');
 });
 
 async function stateOf(app: App): Promise<TranscriptionSnapshot> {
