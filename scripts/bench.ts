@@ -34,6 +34,12 @@ import { relayedFirstToken, relayedStream } from './benchmarks/router-relay.ts';
 import { sandboxedCommand, sandboxedStart } from './benchmarks/sandbox.ts';
 import { runNow } from './benchmarks/schedules.ts';
 import { screenshot } from './benchmarks/screenshot.ts';
+import {
+  firstWordsOnServer,
+  refreshServerChat,
+  sendToServer,
+  stopOnServer,
+} from './benchmarks/server-chats.ts';
 import { serverTerminalFlood, serverTerminalKey } from './benchmarks/server-terminal.ts';
 import { serverGigabyte } from './benchmarks/server-transport.ts';
 import { projectUpload } from './benchmarks/server-upload.ts';
@@ -46,7 +52,6 @@ import { startWithCalls } from './benchmarks/stored-calls.ts';
 import { terminalFlood, terminalKey } from './benchmarks/terminal.ts';
 import { searchFiles } from './benchmarks/text-search.ts';
 import { slowKeys, typicalKey } from './benchmarks/typing.ts';
-import { webHostCall } from './benchmarks/web-host-calls.ts';
 import { buildPages } from './build.ts';
 
 const benchmarks: readonly Benchmark[] = [
@@ -59,7 +64,6 @@ const benchmarks: readonly Benchmark[] = [
   searchCalls,
   memoryAtRest,
   roundTrip,
-  webHostCall,
   upload,
   searchFrequent,
   searchRare,
@@ -75,6 +79,10 @@ const benchmarks: readonly Benchmark[] = [
   cloudDownload,
   readElsewhere,
   followedAnswer,
+  ...sendToServer,
+  ...stopOnServer,
+  firstWordsOnServer,
+  refreshServerChat,
   projectUpload,
   folderCopy,
   serverTerminalFlood,

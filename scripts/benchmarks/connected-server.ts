@@ -1,21 +1,30 @@
 /** A server of the user in a process of its own, and the application's connection to it. */
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
-import type { RemoteConnectionInput } from '../../src/domain/servers/remote-connections.ts';
+import type {
+  ConnectionKind,
+  RemoteConnectionInput,
+} from '../../src/domain/servers/remote-connections.ts';
 import { RemoteConnections } from '../../src/main/services/servers/connections/remote-connections.ts';
 import { Store } from '../../src/main/services/store/store.ts';
+import type { ServerRouter } from '../../stand-ins/server/managed/engine-models.ts';
 import { disposableFolder } from '../../test/support/disposable-folder.ts';
 
 interface UsersServer {
   readonly input: RemoteConnectionInput;
   readonly port: number;
   readonly plainPort: number;
+  readonly project: string;
   /** Of its project. */
   readonly directory: string;
 }
 
 /** As far away as a round trip takes; `plainPort` leads as far. */
-export async function connectedServer(roundTripMs = 0) {
+export async function connectedServer(
+  roundTripMs = 0,
+  kind: ConnectionKind = 'opencode',
+  models?: ServerRouter,
+) {
   const processes: ChildProcess[] = [];
   const start = async <Told>(file: string, words: readonly string[] = []): Promise<Told> => {
     const child = fork(new URL(file, import.meta.url), words);
@@ -26,7 +35,11 @@ export async function connectedServer(roundTripMs = 0) {
   const distant = (port: number) =>
     roundTripMs === 0 ? port : start<number>('delayed-line.ts', [`${port}`, `${roundTripMs}`]);
 
-  const { input, directory, ...ports } = await start<UsersServer>('users-server.ts');
+  const words = [kind, ...(models ? [models.url, models.key] : [])];
+  const { input, project, directory, ...ports } = await start<UsersServer>(
+    'users-server.ts',
+    words,
+  );
   const address = `https://localhost:${await distant(ports.port)}`;
   const plainPort = await distant(ports.plainPort);
   const folder = disposableFolder();
@@ -41,6 +54,7 @@ export async function connectedServer(roundTripMs = 0) {
     servers,
     store,
     id,
+    project,
     directory,
     plainPort,
     async [Symbol.asyncDispose]() {
