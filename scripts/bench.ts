@@ -52,6 +52,7 @@ import { startWithCalls } from './benchmarks/stored-calls.ts';
 import { terminalFlood, terminalKey } from './benchmarks/terminal.ts';
 import { searchFiles } from './benchmarks/text-search.ts';
 import { slowKeys, typicalKey } from './benchmarks/typing.ts';
+import { webHostCall } from './benchmarks/web-host-calls.ts';
 import { buildPages } from './build.ts';
 
 const benchmarks: readonly Benchmark[] = [
@@ -64,6 +65,7 @@ const benchmarks: readonly Benchmark[] = [
   searchCalls,
   memoryAtRest,
   roundTrip,
+  webHostCall,
   upload,
   searchFrequent,
   searchRare,
