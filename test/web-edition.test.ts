@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { isRecord } from '../src/shared/unknown-values.ts';
 import { temporaryFolder } from './support/temporary-folder.ts';
 import { webEdition } from './support/web/web-edition.ts';
 
@@ -12,6 +13,20 @@ const COUNTS = {
     description: 'Counts',
   },
 };
+
+const PRYING = `<p>Here</p><script>
+  const tries = [
+    () => document.URL,
+    () => document.baseURI,
+    () => document.referrer,
+    () => JSON.stringify(performance.getEntries()),
+    () => parent.location.href,
+    () => parent.document.body.innerHTML,
+    () => JSON.stringify(Object.values(localStorage)),
+  ];
+  const found = tries.map(attempt => { try { return attempt() } catch { return 'refused' } });
+  parent.postMessage({ found }, '*');
+</script>`;
 
 test('a browser gives a server a task with a file, answers it, and saves what came of it', async () => {
   const [hasCounted, isCut] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
@@ -81,4 +96,29 @@ test('a browser gives a server a task with a file, answers it, and saves what ca
   awake.resolve();
   await row.click();
   await page.getByText('All is counted').waitFor();
+
+  // No engine of a server has the tool for it: the answer becomes one on its way to the page.
+  await page.addInitScript(`
+    self.heard = [];
+    addEventListener('message', ({ data }) => data.found && heard.push(data.found));
+  `);
+  await page.routeWebSocket(/\/v1\/socket/, socket => {
+    const hosted = socket.connectToServer();
+    hosted.onMessage(text => socket.send(JSON.stringify(JSON.parse(String(text), asWidget))));
+  });
+  const fetched = page.waitForRequest(/\/v1\/files\//);
+  await page.reload();
+  await row.click();
+  const [, token = ''] = /\/v1\/files\/([^/]+)\//.exec((await fetched).url()) ?? [];
+  expect(token).toHaveLength(32);
+  const heard = () => page.evaluate<readonly string[][]>('heard');
+  await expect.poll(heard).toHaveLength(1);
+  const [found = []] = await heard();
+  expect(found.slice(-3)).toEqual(['refused', 'refused', 'refused']);
+  expect(found.join()).not.toContain(token);
 });
+
+function asWidget(_: string, value: unknown): unknown {
+  const isAnswer = isRecord(value) && value.type === 'text' && value.markdown === 'All is counted';
+  return isAnswer ? { type: 'widget', id: value.id, title: 'Prying', html: PRYING } : value;
+}
