@@ -3,12 +3,24 @@ import { AppCore } from '../../../src/application/app/app-core.ts';
 import { initialAppState } from '../../../src/application/app/app-state.ts';
 import { desktopCapabilities } from '../../../src/application/ports/capabilities.ts';
 import { createPorts } from '../../../src/application/ports/create-ports.ts';
+import type { BrowserNotifications } from '../../../src/application/settings/notifications-controller.ts';
 import type { Emitter } from '../../../src/shared/emitter.ts';
 import type { PortEvent } from '../../../src/shared/ipc.ts';
 import { buildPortsApi } from '../../../src/shared/ports-api.ts';
 import type { WebTabsApi } from '../../../src/shared/web-tabs.ts';
 
 export type PortCall = (method: string, args: readonly unknown[]) => Promise<unknown>;
+
+/** A browser whose user has let the page show notices. */
+const ALLOWED: BrowserNotifications = {
+  enabled: () => true,
+  setEnabled() {},
+  requestPermission: async () => 'granted',
+  subscribe(listener) {
+    listener('granted');
+    return () => {};
+  },
+};
 
 /** Not started yet. */
 export async function windowApplication(
@@ -28,6 +40,7 @@ export async function windowApplication(
       capabilities,
       version: () => '1.2.3',
       webTabs,
+      browserNotifications: ALLOWED,
       initialState: initialAppState('linux'),
     },
   );

@@ -4,6 +4,8 @@ interface Findable {
   /** Of the section. */
   readonly title: string;
   readonly label: string;
+  /** The element that the text leads to, where it doesn't say the same. */
+  readonly target: string | undefined;
 }
 
 const ATTEMPTS = 100;
@@ -11,10 +13,11 @@ const ATTEMPTS = 100;
 /** Those that led to nothing that says so. */
 export async function findLostSettings(findable: readonly Findable[]): Promise<readonly string[]> {
   const lost: string[] = [];
-  for (const { title, label } of findable) {
+  for (const { title, label, target } of findable) {
     searchFor(label);
     const opened = await soon(() => openResult(title, label));
-    if (!opened || !(await soon(() => isMarked(opened)))) lost.push(`${title}: ${label}`);
+    if (!opened || !(await soon(() => isMarked(opened, opened === label ? target : undefined))))
+      lost.push(`${title}: ${label}`);
   }
   return lost;
 }
@@ -38,8 +41,9 @@ function openResult(title: string, label: string): string | undefined {
   return undefined;
 }
 
-function isMarked(label: string): boolean {
-  const marked = [...document.querySelectorAll('.settings-search-target')];
+function isMarked(label: string, target: string | undefined): boolean {
+  const marked = [...document.querySelectorAll<HTMLElement>('.settings-search-target')];
+  if (target) return marked.length === 1 && marked[0]?.dataset.settingsSearchTarget === target;
   const said = marked.map(({ textContent, ariaLabel }) => `${textContent} ${ariaLabel}`).join();
   return marked.length === 1 && said.includes(label);
 }

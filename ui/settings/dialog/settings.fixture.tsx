@@ -93,7 +93,9 @@ async function show(place: keyof typeof CAPABILITIES, answers: Answers = {}): Pr
       labelsOfSections({ capabilities, state, loaded: LOADED }),
     );
     return findLostSettings(
-      entries.flatMap(({ title, labels }) => [title, ...labels].map(label => ({ title, label }))),
+      entries.flatMap(({ title, labels, targets }) =>
+        [title, ...labels].map(label => ({ title, label, target: targets.get(label) })),
+      ),
     );
   };
   Object.assign(window, { host, lostSettings });
