@@ -9,6 +9,7 @@ import { bundle } from './support/window/bundle.ts';
 
 const page = await bundle(
   fileURLToPath(new URL('support/window/page-application.ts', import.meta.url)),
+  { whole: true },
 );
 
 let app: App;

@@ -25,7 +25,7 @@ test('the page finds every port method', async () => {
     .filter(family => typeof family === 'object')
     .map(family => Object.keys(family).filter(name => name !== 'attachFiles').length)`);
   expect(families).toHaveLength(22);
-  expect((families as number[]).reduce((sum, methods) => sum + methods)).toBe(279);
+  expect((families as number[]).reduce((sum, methods) => sum + methods)).toBe(280);
 });
 
 test('port calls are answered, and refused with their reason', async () => {

@@ -55,7 +55,7 @@ test('every port method is there, and sends its arguments as they are', async ()
   const methods = Object.entries(PORT_METHODS).flatMap(([family, names]) =>
     names.map(name => [family, name] as const),
   );
-  expect(new Set(methods.map(method => method.join('.'))).size).toBe(279);
+  expect(new Set(methods.map(method => method.join('.'))).size).toBe(280);
   for (const [family, name] of methods) {
     expect(ports).toHaveProperty([family, name], expect.any(Function));
   }

@@ -4,8 +4,8 @@ import { diagramLayout } from '../../../scripts/diagram-layout.ts';
 /** Texts by file name: "page.js" runs the module, "index.html" is a page with an element "#root" for it. */
 export type Bundle = ReadonlyMap<string, string>;
 
-/** A module with all that it imports, ready for a browser. */
-export async function bundle(module: string): Promise<Bundle> {
+/** A module with all that it imports, ready for a browser; `whole` also with what it would load later. */
+export async function bundle(module: string, { whole = false } = {}): Promise<Bundle> {
   const result = await build({
     configFile: false,
     logLevel: 'warn',
@@ -22,6 +22,7 @@ export async function bundle(module: string): Promise<Bundle> {
       minify: false,
       target: 'chrome130',
       lib: { entry: module, formats: ['es'], fileName: 'page' },
+      rolldownOptions: { output: { codeSplitting: !whole } },
     },
   });
   const files = new Map<string, string>();

@@ -35,7 +35,7 @@ const BUDGET = callRecord({
   },
 });
 const WAITING = callRecord({ startedAt: new Date(2024, 5, 1, 0, 0).getTime() });
-const ARCHIVED = { ...BUDGET, id: WAITING.id.replace(/^./, 'f'), archived: true, startedAt: 5000 };
+const ARCHIVED = { ...BUDGET, id: callRecord({}).id, archived: true, startedAt: 5000 };
 const CALLS = [BUDGET, WAITING, ARCHIVED];
 
 const HEADLINE = `[${BUDGET.id}] «Смета» · 2024-05-31 23:59 · 2 мин · Zoom`;
