@@ -94,6 +94,14 @@ export function subagentPermissions(others: 'allow' | 'ask', readOnly: boolean):
   return { ...toolPermissions(readOnly, others), doom_loop: others };
 }
 
+/** What changes in an engine's configuration with what the subagents of its tasks may do. */
+export function subagentDefinitions(others: 'allow' | 'ask') {
+  return {
+    general: { permission: subagentPermissions(others, false) },
+    explore: { permission: subagentPermissions(others, true) },
+  };
+}
+
 function toolPermissions(readOnly: boolean, others: PermissionAction): EnginePermissions {
   return Object.fromEntries(
     PERMISSION_TOOLS.map(tool => {

@@ -5,6 +5,7 @@ import { isRecord } from '../../../../shared/unknown-values.ts';
 import type { RemoteClients } from '../../servers/connections/remote-clients.ts';
 import { isServerAtWork } from '../../servers/connections/server-at-work.ts';
 import { answered } from '../engine-answers.ts';
+import { writeConfig } from './write-config.ts';
 
 const BUSY = 'remote-managed-config-busy';
 const UNAVAILABLE = 'remote-managed-config-unavailable';
@@ -28,10 +29,10 @@ export async function applyRuntimeOptions(
   if (update) {
     await assertIdle(clients, busy, UNAVAILABLE);
     if (update.cleared) {
-      await write(clients, update.cleared);
+      await writeConfig(clients, update.cleared, UNCONFIRMED);
       await assertIdle(clients, busy, BUSY);
     }
-    await write(clients, update.config);
+    await writeConfig(clients, update.config, UNCONFIRMED);
   }
   await verifyRuntimeOptions(clients, directory, options);
 }
@@ -51,8 +52,4 @@ async function assertIdle(clients: Clients, busy: () => boolean, unreadable: str
     throw new VerdalError(unreadable, undefined, { cause });
   });
   if (isAtWork || busy()) throw new VerdalError(BUSY);
-}
-
-async function write({ v2 }: Clients, config: Readonly<Record<string, unknown>>): Promise<void> {
-  await answered(v2.global.config.update({ config }), UNCONFIRMED);
 }

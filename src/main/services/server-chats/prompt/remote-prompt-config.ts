@@ -112,7 +112,6 @@ export class RemotePromptConfig {
         settings,
         leading,
       ),
-      assertToolServers(connections, binding, client, settings.tools),
       loadFolder(client.v2, binding.directory),
     ]);
     authority.assertCurrent(binding);
@@ -133,6 +132,8 @@ export class RemotePromptConfig {
     if (names.size > 0 || settings.languageTools || isAdjusted) {
       await loadFolder(client.v2, binding.directory);
     }
+    // Connectors are handed to the engine as it works now: a change of its configuration loses them.
+    await assertToolServers(connections, binding, client, settings.tools);
     authority.assertCurrent(binding);
 
     const stoodFor = leading?.canEdit === false ? PLAN_AGENT : DEFAULT_AGENT;

@@ -1,5 +1,6 @@
 /** What the engine of a server is told of our router, and whether that still holds. */
 import type { RouterModel } from '../../../../domain/account/router-records.ts';
+import { subagentDefinitions } from '../../../../domain/permissions/permission-policy.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { DEFAULT_TASK_SETTINGS } from '../../../../domain/tasks/task-settings.ts';
 import { APPLICATION_NAME } from '../../../../shared/build-settings.ts';
@@ -98,6 +99,21 @@ export function assertProvisioned(config: unknown, offer: RouterOffer): void {
     expected.whitelist.every(id => whitelist.includes(id)) &&
     Object.entries(expected.models).every(([id, model]) => isSame(recordOf(models)[id], model));
   if (!holds) throw new VerdalError('remote-router-config-overridden');
+}
+
+/**
+ * Whether the engine has been told all of it. What subagents may do changes with the tasks that work
+ * there: to set it back would end them.
+ */
+export function isProvisioned(config: unknown, document: Provisioning): boolean {
+  if (includesDefinition(config, document)) return true;
+  const { general, explore } = subagentDefinitions('allow');
+  const agent = {
+    ...document.agent,
+    general: { ...document.agent?.general, ...general },
+    explore: { ...document.agent?.explore, ...explore },
+  };
+  return includesDefinition(config, { ...document, agent });
 }
 
 /** Whether the actual value holds all of the expected one; it may hold more, but for lists. */

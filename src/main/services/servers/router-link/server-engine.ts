@@ -5,7 +5,7 @@ import { PROVIDER_ID } from '../../opencode/config/router-provider.ts';
 import { SERVER_BUSY } from '../connections/collaborators.ts';
 import type { RemoteConnections } from '../connections/remote-connections.ts';
 import { isServerAtWork } from '../connections/server-at-work.ts';
-import { includesDefinition, type Provisioning, surplusIn } from './provisioning.ts';
+import { isProvisioned, type Provisioning, surplusIn } from './provisioning.ts';
 
 const UNCONFIRMED = 'remote-router-provisioning-unconfirmed';
 const UNREADABLE = 'remote-router-config-unconfirmed';
@@ -40,7 +40,7 @@ export class ServerEngine {
    */
   async provision(config: unknown, document: Provisioning, key: string, step: Step): Promise<void> {
     const surplus = surplusIn(config, document);
-    const isNew = surplus !== null || !includesDefinition(config, document);
+    const isNew = surplus !== null || !isProvisioned(config, document);
     if (isNew || (await step(this.keyInUse())) !== key) {
       if (await step(this.#isBusy())) throw new VerdalError(SERVER_BUSY);
       await step(this.#setKey(key));
