@@ -28,7 +28,7 @@ import {
 } from '../../../../domain/servers/server-tasks.ts';
 import type { Listener } from '../../../../shared/emitter.ts';
 import type { ExecutionTarget } from '../../../../shared/remote-input-schema.ts';
-import { messageOf } from '../../../../shared/unknown-values.ts';
+import { equal, messageOf } from '../../../../shared/unknown-values.ts';
 import type { Vault } from '../../account/vault.ts';
 import { log } from '../../log/log.ts';
 import type { Store } from '../../store/store.ts';
@@ -391,7 +391,7 @@ export class RemoteConnections {
     await link.verifyRuntime(id, directory);
     const models = link.models(id);
     this.#assertLinked(id);
-    if (models.length === 0 || (before.length > 0 && before !== models)) {
+    if (models.length === 0 || (before.length > 0 && !equal(before, models))) {
       throw new VerdalError('remote-router-link-required');
     }
     return models.map(info => ({
