@@ -9,7 +9,7 @@ export default defineConfig({
       'test/support/window/share-component-server.ts',
       'test/support/application/known-engine.ts',
     ],
-    setupFiles: ['test/support/application/known-engine.ts'],
+    setupFiles: ['test/support/application/known-engine.ts', 'test/support/patient-waits.ts'],
     // These only end what hangs. Many tests start a browser, an engine or the whole application,
     // and a busy machine makes that several times slower.
     testTimeout: 4 * PATIENCE_MS,
