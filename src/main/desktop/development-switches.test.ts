@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { developmentSwitches } from './development-switches.ts';
+import { REGISTER_URL } from '../../shared/build-settings.ts';
+import { developmentSwitches, routerPage } from './development-switches.ts';
 
 const ALL = {
   TARN_VERDAL_DEV_URL: 'http://localhost:5173/',
@@ -27,4 +28,14 @@ test('an installed build cannot be changed from outside', () => {
 test('a script nonce counts only beside a development server', () => {
   const { TARN_VERDAL_DEV_URL, ...others } = ALL;
   expect(developmentSwitches(others, false).devNonce).toBeUndefined();
+});
+
+test.each([
+  ['https://127.0.0.1:8100/#billing', 'http://127.0.0.1:8100/#billing'],
+  [REGISTER_URL, 'http://127.0.0.1:8100/#auth/register'],
+  ['https://127.0.0.1:81001/', 'https://127.0.0.1:81001/'],
+])('a browser opens the pages of the stand-in router without a warning: %s', (url, opened) => {
+  const standIn = { routerUrl: 'https://127.0.0.1:8100', routerCertificate: 'PEM' };
+  expect(routerPage(url, standIn)).toBe(opened);
+  expect(routerPage(url, developmentSwitches({}, false))).toBe(url);
 });

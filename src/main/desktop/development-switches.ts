@@ -1,3 +1,5 @@
+import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
+
 /** What a developer or a test can change from outside; an installed build ignores all of it. */
 export interface DevelopmentSwitches {
   /** The address of a development server that serves the page. */
@@ -50,4 +52,20 @@ export function developmentSwitches(
     sandboxFeed: value('TARN_VERDAL_SANDBOX_FEED'),
     sandboxManifestDir: value('TARN_VERDAL_SANDBOX_MANIFEST_DIR'),
   };
+}
+
+/**
+ * Where the system's browser finds a page of the router. The one that takes its place has the pages of
+ * the account too, and browsers would warn of its certificate: the same port shows them in the clear.
+ */
+export function routerPage(
+  url: string,
+  { routerUrl, routerCertificate }: Pick<DevelopmentSwitches, 'routerUrl' | 'routerCertificate'>,
+): string {
+  const own = routerUrl?.replace(/\/+$/, '');
+  if (!own) return url;
+  const router = [own, DEFAULT_ROUTER_URL].find(each => url === each || url.startsWith(`${each}/`));
+  if (router === undefined) return url;
+  const pages = routerCertificate ? own.replace(/^https:/, 'http:') : own;
+  return pages + url.slice(router.length);
 }

@@ -12,7 +12,7 @@ import type {
   ShellWindow,
   WindowEvent,
 } from '../../shell/shell.ts';
-import type { DevelopmentSwitches } from '../desktop/development-switches.ts';
+import { type DevelopmentSwitches, routerPage } from '../desktop/development-switches.ts';
 import { setSystemDictation } from '../menus/dictation.ts';
 import { MENU_STYLE } from '../menus/menu-style.ts';
 import { textContextMenuTemplate } from '../menus/text-menu.ts';
@@ -194,7 +194,7 @@ export class AppWindows {
   /** In the system's browser, unless a developer wants it left alone. */
   async openExternal(url: string): Promise<void> {
     const { shell, switches } = this.#options;
-    if (!switches.noBrowser) await shell.openExternal(url);
+    if (!switches.noBrowser) await shell.openExternal(routerPage(url, switches));
   }
 
   #follow(window: ShellWindow, event: WindowEvent): void {

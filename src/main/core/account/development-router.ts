@@ -1,6 +1,6 @@
 /** A router that stands in for the real one while we develop, with a certificate of its own. */
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
-import { developmentSwitches } from '../../desktop/development-switches.ts';
+import { developmentSwitches, routerPage } from '../../desktop/development-switches.ts';
 
 /** From now on this process believes its certificate. */
 export function trustDevelopmentRouter(packaged: boolean): void {
@@ -8,12 +8,8 @@ export function trustDevelopmentRouter(packaged: boolean): void {
   if (routerCertificate) setDefaultCACertificates([...getCACertificates(), routerCertificate]);
 }
 
-/**
- * Where the pages of a router are opened. Browsers would warn of that certificate: the same port shows
- * them in the clear.
- */
+/** Where the pages of a router are opened. */
 export function routerPages(packaged: boolean): (routerUrl: string) => string {
-  const { routerUrl: standIn, routerCertificate } = developmentSwitches(process.env, packaged);
-  return routerUrl =>
-    routerCertificate && routerUrl === standIn ? routerUrl.replace(/^https:/, 'http:') : routerUrl;
+  const switches = developmentSwitches(process.env, packaged);
+  return routerUrl => routerPage(routerUrl, switches);
 }
