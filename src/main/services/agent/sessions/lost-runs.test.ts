@@ -66,6 +66,16 @@ test('an answer keeps the last words that came before its environment ended', as
   expect(feed()).toEqual(['user: Tell me', 'error: Half a sentence']);
 });
 
+test('an answer that was finished before its environment ended stays finished', async () => {
+  const { context, feed, hear, hearMessage, sessions, state } = followedChat();
+  hearMessage(said('u1', 1, 'Tell me'));
+  hearMessage(answered('a1', 2, 'All'));
+  hear('session.idle', { sessionID: SESSION });
+  await new EnvironmentEnd(context, sessions, { cancelHostApprovals() {} }).stopCurrent();
+  sessions.republish(state);
+  expect(feed()).toEqual(['user: Tell me', 'done: All']);
+});
+
 test('a chat that a new environment takes over keeps its status', () => {
   const { context, sessions, store } = followedChat();
   store.putMessage(CHAT, working('a1', 2));

@@ -11,7 +11,7 @@ import { isBusy, isOpenQuestion } from '../../../../domain/chats/chat-rules.ts';
 import { executionTargetOf } from '../../../../domain/tasks/task-settings.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { FeedPublisher } from '../feed/feed-publisher.ts';
-import type { SessionState } from './session-state.ts';
+import { latestAnswer, type SessionState } from './session-state.ts';
 import { reportedUsage } from './turn-usage.ts';
 
 /** Nothing in the chat's feed works or waits any more. `keepStatus`: another run takes the chat over. */
@@ -49,8 +49,12 @@ export function interruptChat(
   if (failed) events.emit({ type: 'chat.updated', chat: failed });
 }
 
-/** The run of the session is gone: an answer still on its way to it has granted nothing. */
+/**
+ * The run of the session is gone: an answer still on its way to it has granted nothing. A turn that had
+ * ended before stays as it was.
+ */
 export function expireSession(state: SessionState): void {
+  const isAtRest = !state.busy && !state.awaitsTurn && latestAnswer(state)?.time.completed;
   for (const id of state.pending.keys()) {
     const entry = state.permissions.get(id);
     if (entry) entry.part = { ...entry.part, decision: null, expired: true };
@@ -60,8 +64,9 @@ export function expireSession(state: SessionState): void {
     if (isOpenQuestion(entry.part)) entry.part = { ...entry.part, expired: true };
   }
   state.busy = false;
+  state.awaitsTurn = false;
   state.overflowsInRow = 0;
-  state.stopped = true;
+  state.stopped ||= !isAtRest;
 }
 
 /** An answer that was cut off keeps what the router charged for it. */
