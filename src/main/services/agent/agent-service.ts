@@ -177,7 +177,7 @@ export class AgentService {
   }
 
   compact(chatId: string): Promise<void> {
-    return compactChat(this.context, this.#environment, chatId);
+    return compactChat(this.context, this.#environment, this.#sessions, chatId);
   }
 
   /** False: the agent has to hear of it in another way. */
