@@ -12,12 +12,6 @@ export interface ChatNetworkRetry {
 /** How far a change of settings has come that restarts a chat's environment. */
 export type ReconfiguringPhase = 'stopping' | 'starting' | 'resuming';
 
-/** How often a chat had been stopped when an operation began: a later stop ends the operation. */
-export interface StopMark {
-  readonly chatId: string;
-  readonly version: number;
-}
-
 export type AgentEvent =
   | { readonly type: 'chats.reset'; readonly chats: readonly ChatRecord[] }
   | { readonly type: 'chat.updated'; readonly chat: ChatRecord }
