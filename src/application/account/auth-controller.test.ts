@@ -22,6 +22,7 @@ test('signing in brings the account into the window, signing out takes all of it
   expect(await call('settings.load', [])).toMatchObject({ routerUrl: router.url });
 
   app.openSettings();
+  app.workspace.openArtifact('https://example.org/of-the-account');
   app.store.patch({ activeChatId: 'chat' });
   await app.auth.signOut();
   expect(shown()).toMatchObject({
@@ -29,7 +30,7 @@ test('signing in brings the account into the window, signing out takes all of it
     models: [],
     balance: null,
     activeChatId: null,
-    ui: { settingsOpen: false },
+    ui: { settingsOpen: false, workspaceOpen: false, browserRequest: null },
   });
 });
 

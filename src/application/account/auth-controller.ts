@@ -29,9 +29,14 @@ const SIGNED_OUT_UI = {
   projectPath: null,
   settingsOpen: false,
   composerPopover: null,
+  workspaceOpen: false,
+  workspaceExpanded: false,
+  activity: null,
   openFiles: {},
   fileRequest: null,
   filePreview: null,
+  browserRequest: null,
+  undo: null,
 } as const satisfies Partial<UiState>;
 
 export class AuthController {
@@ -166,10 +171,9 @@ export class AuthController {
   }
 
   #clearScreen(): void {
-    this.#core.store.patch(({ ui }) => ({
-      activeChatId: null,
-      balance: null,
-      ui: { ...ui, ...SIGNED_OUT_UI },
-    }));
+    const { store } = this.#core;
+    store.patch({ activeChatId: null, balance: null });
+    // Only now: the new task has just found its panel as it was left.
+    store.patch(({ ui }) => ({ ui: { ...ui, ...SIGNED_OUT_UI } }));
   }
 }
