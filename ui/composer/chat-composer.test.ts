@@ -93,6 +93,9 @@ test('the list of commands takes the keys while it is open, and no longer', asyn
   expect(await page.getByRole('option').allTextContents()).toEqual(['/review', '/rewrite']);
   await field.press('Escape');
   expect(await page.getByRole('listbox').count()).toBe(0);
+  await field.press('x');
+  await page.getByRole('button', { name: 'Manage commands' }).waitFor();
+  await field.press('Backspace');
   await field.press('Backspace');
   await field.press('ArrowUp');
   await page.keyboard.type('\nthis\n');

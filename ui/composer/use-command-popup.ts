@@ -4,6 +4,7 @@ import type { PopupList } from '../../src/application/composer/composer-keys.ts'
 import { matchingCommands } from '../../src/application/composer/expand-command.ts';
 import type { TaskCommand } from '../../src/shared/agent-options-schema.ts';
 import { useStore } from '../app/app-context.tsx';
+import { useSettingsSectionOpener } from '../settings/use-settings-section-opener.ts';
 
 export interface CommandPopup extends PopupList {
   readonly matching: readonly TaskCommand[];
@@ -20,11 +21,13 @@ export function useCommandPopup(
   if (touched && touched.text !== text) setTouched(null);
   const matching = matchingCommands(text, commands ?? []);
   const active = touched?.text === text ? touched.active : 0;
-  if (matching.length === 0 || active === null) return null;
+  // Whoever has no such command yet is led to where they are made.
+  const canManage = useSettingsSectionOpener('commands') !== null;
+  if (!matching || active === null || (matching.length === 0 && !canManage)) return null;
   return {
     matching,
     count: matching.length,
-    active: Math.min(active, matching.length - 1),
+    active: Math.max(0, Math.min(active, matching.length - 1)),
     move: index => setTouched({ text, active: index }),
     dismiss: () => setTouched({ text, active: null }),
     pick(index) {

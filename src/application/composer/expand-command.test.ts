@@ -32,8 +32,9 @@ test.each([
 
 test('commands are offered by the beginning of their names, until the name has ended', () => {
   const commands = ['review', 'Rewrite', ...'abcdefghij'].map(name => command(name));
-  const offered = (typed: string) => matchingCommands(typed, commands).map(({ name }) => name);
+  const offered = (typed: string) => matchingCommands(typed, commands)?.map(({ name }) => name);
   expect(offered('/')).toHaveLength(10);
   expect(offered('/rE')).toEqual(['review', 'Rewrite']);
-  expect(['/review ', 'a /re', ''].flatMap(offered)).toEqual([]);
+  expect(offered('/x')).toEqual([]);
+  expect(['/review ', 'a /re', ''].map(offered)).toEqual([undefined, undefined, undefined]);
 });

@@ -29,13 +29,13 @@ export function expandCommand(
   return { command, text };
 }
 
-/** What to offer while the text is nothing but the beginning of a command. */
+/** What to offer while the text is nothing but the beginning of a command; null for any other text. */
 export function matchingCommands(
   typed: string,
   commands: readonly TaskCommand[],
-): readonly TaskCommand[] {
+): readonly TaskCommand[] | null {
   const begun = BEGUN_NAME.exec(typed)?.[1]?.toLowerCase();
-  if (begun === undefined) return [];
+  if (begun === undefined) return null;
   return commands
     .filter(({ name }) => name.toLowerCase().startsWith(begun))
     .slice(0, COMMANDS_OFFERED);
