@@ -52,7 +52,6 @@ export class ChatsController {
       draftSettings: movedTaskSettings(state, state.draftSettings, key, localPlace),
       ui: { ...state.ui, composerFocus: state.ui.composerFocus + 1 },
     }));
-    if (key === null) return;
     ensureDraftPlace();
     ensureDraftModel();
   }

@@ -99,6 +99,11 @@ describe('the settings of a task that is given to a project', () => {
   test('go to its server, and come back as the defaults with their model', () => {
     const there = choose({ ...inBook, modelId: 'm', reasoningEffort: 'high' }, '/site');
     expect(there).toMatchObject({ folders: [], modelId: 'tarn/m', executionTarget: HOME });
+    expect(choose(there, null)).toMatchObject({
+      projectId: null,
+      executionTarget: { kind: 'local' },
+      modelId: 'm',
+    });
     expect(choose(there, 'book')).toMatchObject({
       projectId: 'book',
       executionTarget: { kind: 'local' },

@@ -1,5 +1,5 @@
 /** What changes in a new task's settings when it is given to another project, or to none. */
-import { projectFolders, projectKey } from '../../domain/projects/projects.ts';
+import { projectFolders, projectForSettings, projectKey } from '../../domain/projects/projects.ts';
 import type { StoredProject } from '../../domain/settings/settings-document.ts';
 import { routerModelId } from '../../domain/tasks/task-defaults.ts';
 import type { TaskFolder, TaskSettings } from '../../domain/tasks/task-settings.ts';
@@ -22,7 +22,8 @@ export function taskSettingsForProject(
   { projects, defaults, localPlace, modeOf }: ProjectChoice,
 ): TaskSettings {
   const left = withoutProject(settings, projects);
-  if (key === null) return left;
+  // Where the project lives on its server, a task without it would work on its files.
+  if (key === null) return isAtHome(settings, projects) ? onThisComputer(left, defaults) : left;
   const project = projects.find(stored => projectKey(stored) === key);
   const folders = project ? projectFolders(project) : [{ path: key, mode: modeOf(key) }];
   const { projectId: _none, ...rest } = left;
@@ -50,6 +51,16 @@ export function withoutProject(
   const project = projects.find(stored => projectKey(stored) === key);
   const own = project ? projectFolders(project) : projectPath ? [{ path: projectPath }] : [];
   return { ...rest, projectId: null, folders: except(settings.folders, own) };
+}
+
+function isAtHome(settings: TaskSettings, projects: readonly StoredProject[]): boolean {
+  const home = projectForSettings(settings, projects)?.remote;
+  const target = settings.executionTarget;
+  return (
+    target?.kind === 'remote' &&
+    target.connectionId === home?.connectionId &&
+    target.directory === home.directory
+  );
 }
 
 function onThisComputer(settings: TaskSettings, defaults: TaskSettings): TaskSettings {
