@@ -10,7 +10,6 @@ import type {
   PermissionDecision,
   PermissionPart,
 } from '../../../src/domain/chats/message-parts.ts';
-import { canAllowForChat } from '../../../src/domain/permissions/permission-cards.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { useFocusComposer } from '../../composer/use-focus-composer.ts';
@@ -26,6 +25,7 @@ import { RequestFrame, RequestRecord } from './request-frame.tsx';
 import { ServerOfflineNote, useServerOffline } from './server-offline-note.tsx';
 import { useAnswerFocus } from './use-answer-focus.ts';
 import { cancel } from './use-answer-guard.ts';
+import { useCanAllowForChat } from './use-can-allow-for-chat.ts';
 import { useSingleAnswer } from './use-single-answer.ts';
 import './permission-card.css';
 
@@ -49,6 +49,7 @@ function OpenPermission({ chatId, part }: PermissionCardProps) {
   const { guarded, focus, swallow } = useAnswerFocus(card);
   const { given, give } = useSingleAnswer();
   const offline = useServerOffline(chatId);
+  const allowChat = useCanAllowForChat(part);
   const [note, setNote] = useState(part.note);
   const { outsideSandbox } = part;
 
@@ -100,7 +101,7 @@ function OpenPermission({ chatId, part }: PermissionCardProps) {
         onChange={event => setNote(event.target.value)}
       />
       <PermissionButtons
-        allowChat={canAllowForChat(part)}
+        allowChat={allowChat}
         busy={given || offline}
         waiting={guarded}
         onAnswer={(decision, press) => swallow(press) || answer(decision)}

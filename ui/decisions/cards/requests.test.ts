@@ -238,6 +238,17 @@ describe('a question', () => {
   });
 });
 
+test('where each action outside the sandbox takes a code, no answer is offered for all of them', async () => {
+  const { page, show } = await open();
+  await page.evaluate(
+    'app.capabilities.controlled = { deviceId: "d", name: "Desk", approvalCode: true }',
+  );
+  await show(permission({ outsideSandbox: true }), permission({ id: 'inside' }));
+  const answers = page.locator('.permission-buttons');
+  expect(await answers.first().innerText()).not.toContain('Always allow');
+  expect(await answers.last().innerText()).toContain('Always allow');
+});
+
 test('nothing can be answered while the server of the chat is away', async () => {
   const { page, show } = await open();
   const executionTarget = { kind: 'remote', connectionId: 's', directory: '/srv' } as const;

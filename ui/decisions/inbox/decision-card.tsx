@@ -13,7 +13,6 @@ import type {
   OpenQuestion,
 } from '../../../src/domain/decisions/decisions.ts';
 import { splitQuestion } from '../../../src/domain/decisions/question-text.ts';
-import { canAllowForChat } from '../../../src/domain/permissions/permission-cards.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
@@ -24,6 +23,7 @@ import { PermissionDetails } from '../cards/permission-details.tsx';
 import { QuestionForm } from '../cards/question-form.tsx';
 import { ServerOfflineNote } from '../cards/server-offline-note.tsx';
 import { type AnswerGuard, ignoreHeldEnter } from '../cards/use-answer-guard.ts';
+import { useCanAllowForChat } from '../cards/use-can-allow-for-chat.ts';
 import { DecisionMeta } from './decision-meta.tsx';
 import { DelegationMenu } from './delegation-menu.tsx';
 import { DelegationRuleNote, DelegationState } from './delegation-state.tsx';
@@ -105,6 +105,7 @@ function PermissionDecision(props: CardProps<OpenPermission>) {
   const { decision, now, waiting, swallow, offline, answer } = props;
   const t = useT();
   const { part } = decision;
+  const allowChat = useCanAllowForChat(part);
   const { action } = permissionActionText(t, part);
   return (
     <article className="decision-card" aria-label={action}>
@@ -115,7 +116,7 @@ function PermissionDecision(props: CardProps<OpenPermission>) {
       <Answers swallow={swallow}>
         <PermissionButtons
           layout="options"
-          allowChat={canAllowForChat(part)}
+          allowChat={allowChat}
           busy={offline}
           waiting={waiting}
           onAnswer={given => answer({ kind: 'permission', decision: given })}
