@@ -24,7 +24,11 @@ const AGENT: SubagentRecord = {
   status: 'running',
   startedAt: 0,
   endedAt: null,
-  messages: [question('task', 'Which is cheapest?'), { ...answer('b', 'The second one'), id: 'b' }],
+  messages: [
+    question('task', 'Which is cheapest?'),
+    answer('b', 'The second one'),
+    { ...answer('c', ''), status: 'error', error: 'free-quota-exhausted' },
+  ],
 };
 const SERVER: PreviewServer = {
   chatId: CHAT_ID,
@@ -64,6 +68,7 @@ test('a page of 761 px has a panel beside the chat, one of 760 px shows the same
   await page.getByRole('button', { name: 'Delegated' }).click();
   await page.getByRole('button', { name: 'Open the subagent’s messages' }).click();
   await panel.getByText('The second one').waitFor();
+  await panel.getByRole('alert').getByText('Free limit').waitFor();
   await page.keyboard.press('Escape');
   await panel.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Subagents', exact: true }).click();

@@ -2,6 +2,7 @@ import { elapsedTime } from '../../src/application/activity/shell-tasks.ts';
 import type { MessageRecord, SubagentRecord } from '../../src/domain/chats/chat-records.ts';
 import { useApp } from '../app/app-context.tsx';
 import { useT } from '../app/use-t.ts';
+import { AnswerEnd } from '../chats/feed/answer-end.tsx';
 import { MessageParts } from '../chats/feed/message-parts.tsx';
 import { Spinner } from '../kit/spinner.tsx';
 import { SelectableText } from '../markdown/selectable-text.tsx';
@@ -64,6 +65,7 @@ function AgentMessage({ chatId, message, isRunning }: AgentMessageProps) {
     return (
       <div>
         <MessageParts chatId={chatId} message={message} plansLive={isRunning} />
+        <AnswerEnd chatId={chatId} message={message} />
       </div>
     );
   }

@@ -11,6 +11,7 @@ import { paidCounterpart } from '../../../src/domain/models/model-choice.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';
+import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { Button } from '../../kit/button.tsx';
 import { PartActions, PartCard } from './part-card.tsx';
 import './free-quota-error.css';
@@ -25,6 +26,8 @@ interface FreeQuotaErrorProps {
 export function FreeQuotaError({ chatId, modelId, resetsAt }: FreeQuotaErrorProps) {
   const t = useT();
   const app = useApp();
+  // Whose account pays for another computer's chat is known there.
+  const isElsewhere = usePeerChat() !== null;
   const models = useStore(state => state.models);
   const settings = useStore(state => state.chats.find(({ id }) => id === chatId)?.settings);
   // The chat's model changes through this very card.
@@ -59,17 +62,19 @@ export function FreeQuotaError({ chatId, modelId, resetsAt }: FreeQuotaErrorProp
       {twin && isChosen && (
         <p className="free-quota-error-done">{t('chat.freeQuota.paidSelected')}</p>
       )}
-      <PartActions>
-        {twin && !isChosen && (
-          <Button variant="primary" busy={busy} onClick={() => switchTo(twin)}>
-            {t('chat.freeQuota.switchPaid')}
+      {!isElsewhere && (
+        <PartActions>
+          {twin && !isChosen && (
+            <Button variant="primary" busy={busy} onClick={() => switchTo(twin)}>
+              {t('chat.freeQuota.switchPaid')}
+            </Button>
+          )}
+          <Button onClick={() => app.patchUi({ composerPopover: 'model' })}>
+            {t('chat.freeQuota.pickModel')}
           </Button>
-        )}
-        <Button onClick={() => app.patchUi({ composerPopover: 'model' })}>
-          {t('chat.freeQuota.pickModel')}
-        </Button>
-        <Button onClick={() => app.auth.topUp()}>{t('account.topUp')}</Button>
-      </PartActions>
+          <Button onClick={() => app.auth.topUp()}>{t('account.topUp')}</Button>
+        </PartActions>
+      )}
     </PartCard>
   );
 }

@@ -5,6 +5,7 @@ import type { TextKey } from '../../../src/application/texts/translator.ts';
 import type { ToolPart } from '../../../src/domain/chats/message-parts.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
+import { usePeerChat } from '../../computers/peer-chat-context.ts';
 import { Button } from '../../kit/button.tsx';
 import { Markdown } from '../../markdown/markdown.tsx';
 import { ImageStrip } from './image-strip.tsx';
@@ -65,6 +66,8 @@ export function ToolBody({
 function OpenAgent({ agentId }: { readonly agentId: string }) {
   const t = useT();
   const { chats } = useApp();
+  // Another computer doesn't tell of its subagents.
+  if (usePeerChat()) return null;
   return (
     <Button
       variant="text"
