@@ -55,6 +55,14 @@ test('a message is held while it is edited, and let go however the edit ends', a
   expect(await calls('editQueued')).toEqual([['busy', 'one', 'changed']]);
 });
 
+test('a page that ends lets go of the message that is being edited', async () => {
+  const { page, row, calls } = await openTray();
+  await row('one').press('F2');
+  await page.getByRole('textbox', { name: 'Edit' }).waitFor();
+  await page.evaluate('dispatchEvent(new Event("pagehide"))');
+  await expect.poll(() => calls('holdQueued')).toContainEqual(['busy', 'one', false]);
+});
+
 test('an undo pressed before the removal is through follows it; the offer ends by itself', async () => {
   const { page, row, focusedRow, calls } = await openTray();
   await page.evaluate('void (removed = host.hold("agent.removeQueued"))');

@@ -27,14 +27,18 @@ export function useQueueEditing(chatId: string, items: readonly QueuedMessage[])
     setEditedId(null);
   }, [editedId, edited]);
 
-  // A message that stayed held would keep the whole queue waiting.
-  useEffect(
-    () => () => {
+  // A message that stayed held would keep the whole queue waiting, also when the page ends.
+  useEffect(() => {
+    const release = () => {
       if (held.current !== null) void chatQueue.holdQueued(chatId, held.current, false);
       held.current = null;
-    },
-    [chatQueue, chatId],
-  );
+    };
+    addEventListener('pagehide', release);
+    return () => {
+      removeEventListener('pagehide', release);
+      release();
+    };
+  }, [chatQueue, chatId]);
 
   function start(id: string) {
     if (held.current !== null || busy) return;
