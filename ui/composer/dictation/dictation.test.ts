@@ -31,6 +31,18 @@ test('dictated words join the draft, go on after a pause, and are kept by Enter 
   expect(await page.evaluate('host.argumentsOf("agent.send")')).toEqual([]);
 });
 
+test('a message that may not be written takes no dictation either', async () => {
+  const { page, isRecording } = await openDictation();
+  const allow = (allowed: boolean) =>
+    page.evaluate(`document.querySelector('textarea').disabled = ${!allowed}`);
+  await allow(false);
+  await page.keyboard.press('Control+Shift+D');
+  await allow(true);
+  // Had the first press begun one, this would end it.
+  await page.keyboard.press('Control+Shift+D');
+  await expect.poll(isRecording).toBe(true);
+});
+
 test.each([
   ['Escape', 'Escape', 'Buy'],
   ['a key of the text', '!', 'Buy bread. tea!'],

@@ -43,7 +43,7 @@ export function useDictation({ field, box, draftKey }: DictationSources): Dictat
   };
 
   function start() {
-    if (!engine || current.current) return;
+    if (!engine || current.current || field.current?.matches(':disabled')) return;
     focusEnd();
     const started = new DictationRun({
       engine,

@@ -32,6 +32,7 @@ export function useQueueEditing(chatId: string, items: readonly QueuedMessage[])
     const release = () => {
       if (held.current !== null) void chatQueue.holdQueued(chatId, held.current, false);
       held.current = null;
+      setEditedId(null);
     };
     addEventListener('pagehide', release);
     return () => {
