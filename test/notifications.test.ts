@@ -30,10 +30,17 @@ test('a task that ends while nobody looks is told by the desktop, and a click op
   await expect.poll(() => app.evaluate('document.hasFocus()')).toBe(true);
 });
 
+/** A notice stays until it is clicked, however long the test takes to get there. */
+const DUNST_SETTINGS = `[global]
+mouse_left_click = do_action, close_current
+[urgency_normal]
+timeout = 0
+`;
+
 /** Gives what it has been asked to show until now. */
 function showNotifications({ user, env }: RealDesktop): () => string {
   const config = join(user.folder(), 'dunstrc');
-  writeFileSync(config, '[global]\nmouse_left_click = do_action, close_current\n');
+  writeFileSync(config, DUNST_SETTINGS);
   const dunst = spawn('dunst', ['-conf', config, '-print'], {
     ...user.ids,
     env: { ...process.env, ...env },

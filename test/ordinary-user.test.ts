@@ -22,6 +22,7 @@ test('an ordinary user does a first task in a sandbox with a Russian keyboard, a
   await app.see(router.url);
   await allowSignIn(app);
   await app.see('Vera, что нужно сделать?');
+  await app.see('Stand-in Large');
 
   await hands.click(/^Изоляция:/);
   await hands.click(/^Песочница процесса/);

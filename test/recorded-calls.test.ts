@@ -49,8 +49,7 @@ test('a user imports a recording, hears it, corrects a phrase by a Russian keybo
   }
   const { title } = (await app.call('transcription.call', id)) as CallRecord;
   const saved = (extension: string) => join(folder, `${title}.${extension}`);
-  await expect.poll(() => existsSync(saved('md'))).toBe(true);
-  expect(readFileSync(saved('md'), 'utf8')).toContain('Итак, Good morning');
+  await expect.poll(() => readFileSync(saved('md'), 'utf8')).toContain('Итак, Good morning');
   await expect.poll(() => existsSync(saved('ogg')) || existsSync(saved('wav'))).toBe(true);
 });
 

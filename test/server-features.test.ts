@@ -87,6 +87,7 @@ test('a server gets a skill, a note and a command of the user, and its agent wor
   await hands.click({ css: '.composer textarea' });
   await hands.writeIn('ru');
   await hands.type('сколько стоит хлеб');
+  await app.see({ css: '.send-button:enabled' });
   await hands.press('Enter');
   await app.see('Цены: Хлеб 40');
   expect(told).toContain('price-list: Сводит цены');

@@ -53,9 +53,12 @@ test('a user gives a server a task with its folder, steers it there, and takes t
   await hands.click({ css: '.composer textarea' });
   await hands.writeIn('ru');
   await hands.type('сделай');
+  await app.see({ css: '.send-button:enabled' });
+  const window = await desktop.screen.focused();
   await hands.press('Enter');
   // The safe answer has the focus of the one question, whether the folder may go there.
   await expect.poll(() => desktop.screen.windows(APPLICATION_NAME), PATIENCE).toHaveLength(2);
+  await desktop.screen.windowOver(window);
   await hands.press('Tab');
   await hands.press('Enter');
   await hands.click('Разрешить один раз');

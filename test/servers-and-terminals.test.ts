@@ -37,7 +37,8 @@ test('in a sandbox an agent starts a server and a terminal, in which the user go
   await hands.click('Разрешить один раз');
 
   const screen = () => app.evaluate('document.querySelector(".xterm-rows")?.textContent');
-  await expect.poll(screen).toContain('32 120');
+  // The pane may have fitted it to its own size by then.
+  await expect.poll(screen).toMatch(/stty size\s*\d+ \d+/);
   await app.see('Готово');
   expect(told[1]).toContain('Сервер готов: web · ready · http://127.0.0.1:');
   const [url = ''] = /http:\S+/.exec(told[1] ?? '') ?? [];
@@ -47,6 +48,8 @@ test('in a sandbox an agent starts a server and a terminal, in which the user go
   await hands.writeIn('us');
   await hands.type('cat');
   await hands.press('Enter');
+  // Until then the shell would take the keys.
+  await expect.poll(() => app.processes().map(({ command }) => command)).toContain('cat');
   await hands.writeIn('ru');
   await hands.type('Привет, мир');
   await hands.press('Control+w');

@@ -44,7 +44,7 @@ test('a user finds settings by a Russian keyboard, sees what a task cost, and de
   const [chat] = (await app.call('agent.listChats')) as { id: string }[];
   // Where it works, and what an undo would need.
   const folders = () => globSync(`**/${chat?.id}`, { cwd: dataDir });
-  expect(folders()).toHaveLength(2);
+  await expect.poll(folders).toHaveLength(2);
   await hands.click({ css: 'nav [aria-current]' }, 'right');
   await hands.click({ name: 'Удалить', within: { css: '[role=menu]' } });
   await hands.click(inConfirmation('Удалить'));

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, lstatSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, lstatSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { MessageRecord } from '../src/domain/chats/chat-records.ts';
@@ -19,9 +19,13 @@ test('a user takes back what the agent did, also when the application is killed 
     ...[[shell(MAKE)], [{ say: 'Сделано' }]],
     ...[[shell(CHANGE)], [{ say: 'Изменено' }]],
   ]);
-  const { start, dataDir } = await appOnDesktop(script);
+  const { start, dataDir, desktop } = await appOnDesktop(script);
   const env = systemSpeaks('ru');
-  const app = await start({ env });
+  const sign = join(desktop.user.folder(), 'kill');
+  const killedUndo = join(desktop.user.checkout, 'test/support/application/killed-undo.ts');
+  const app = await start({
+    env: { ...env, NODE_OPTIONS: `--import=${killedUndo}`, TARN_VERDAL_TEST_KILL_SIGN: sign },
+  });
   const { hands } = app;
   const typed = () => app.evaluate('document.querySelector("textarea").value');
   await hands.writeIn('ru');
@@ -53,10 +57,10 @@ test('a user takes back what the agent did, also when the application is killed 
   expect(stateOf(folder)).toEqual(after);
   expect(await typed()).toBe('');
 
+  writeFileSync(sign, '');
   await undo();
-  await expect.poll(() => existsSync(join(folder, 'new/file')), { interval: 1 }).toBe(false);
-  process.kill(app.pid, 'SIGKILL');
-  await app.ended;
+  expect(await app.ended).toBeNull();
+  expect(existsSync(join(folder, 'new/file'))).toBe(false);
   expect(stateOf(folder)).not.toEqual(before);
   const next = await start({ env });
   await expect.poll(() => stateOf(folder)).toEqual(before);

@@ -1,6 +1,7 @@
 /** An agent in the virtual machine of Windows. The driver, the guest program and the engine are real. */
+import { once } from 'node:events';
 import { existsSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:net';
+import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { pickFreePort } from '../src/main/services/sandbox/ports.ts';
@@ -55,8 +56,8 @@ test.runIf(process.getuid?.() === 0)(
     const port = await pickFreePort();
     const foreign = createServer().listen(0, '0.0.0.0');
     onTestFinished(() => void foreign.close());
-    const address = foreign.address();
-    const host = `127.0.0.1/${typeof address === 'object' ? address?.port : ''}`;
+    await once(foreign, 'listening');
+    const host = `127.0.0.1/${(foreign.address() as AddressInfo).port}`;
     const preview = await machine.spawnServer({
       command: ['socat', `TCP4-LISTEN:${port},bind=127.0.0.1,fork`, 'SYSTEM:cat index.html'],
       cwd: write ?? '',

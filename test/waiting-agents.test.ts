@@ -1,14 +1,18 @@
-import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { DECISION_HOLD_MS } from '../src/application/decisions/decisions-controller.ts';
 import type { DecisionsSnapshot } from '../src/domain/decisions/decisions.ts';
 import type { ModelAnswer, ModelRequest } from '../stand-ins/router/script.ts';
 import { systemSpeaks } from './support/application/app-process.ts';
 import { appOnDesktop } from './support/application/working-app.ts';
 
-/** No other program sleeps for so long. */
-const COMMAND = 'sleep 300.25';
+const COMMAND = 'sleep 300';
 const TASKS = ['Первая', 'Вторая', 'Третья'];
 const CHOICES = ['Осло', 'Рим'];
+
+/** An answer can be taken back for a moment, which here lasts until `LET_GO`. */
+const HOLD = `void (self.held = [], self.setTimeout = (wait => (act, time, ...values) =>
+  time === ${DECISION_HOLD_MS} ? -held.push(act) : wait(act, time, ...values))(setTimeout))`;
+const LET_GO = 'void held.splice(0).forEach(act => act())';
 
 test('a command of the agent is seen and stopped', async () => {
   const { start } = await appOnDesktop(request =>
@@ -23,9 +27,10 @@ test('a command of the agent is seen and stopped', async () => {
   await hands.press('Enter');
   const panel = { css: '.activity-panel' };
   await app.see({ name: COMMAND, within: panel });
-  await expect.poll(sleepers).not.toEqual([]);
+  const commands = () => app.processes().map(({ command }) => command);
+  await expect.poll(commands).toContain(COMMAND);
   await hands.click('Остановить команду. Агент остановится вместе с ней');
-  await expect.poll(sleepers).toEqual([]);
+  await expect.poll(commands).not.toContain(COMMAND);
   await app.see('Завершено: 1');
 });
 
@@ -57,8 +62,9 @@ test('three chats that wait are led through by the keys alone, and each answer l
     const { open } = (await app.call('decisions.snapshot')) as DecisionsSnapshot;
     return open.map(({ part }) => part.type === 'question' && part.questions[0]?.header);
   };
-  expect(await listed()).toEqual(TASKS);
+  await expect.poll(listed).toEqual(TASKS);
 
+  await app.evaluate(HOLD);
   await hands.click('Решения');
   const answer = async (task: string, key: string) => {
     await app.see({ name: `${task}: куда?`, within: { css: '.decision-card' } });
@@ -73,18 +79,8 @@ test('three chats that wait are led through by the keys alone, and each answer l
   await hands.click('Отменить');
   await answer('Третья', '2');
   await app.see('Всё решено');
+  await app.evaluate(LET_GO);
   await expect.poll(() => told.toSorted()).toHaveLength(3);
   await expect.poll(listed).toEqual([]);
   expect(told.toSorted()).toEqual(['Вторая: Осло', 'Первая: Рим', 'Третья: Рим']);
 });
-
-function sleepers(): readonly string[] {
-  return readdirSync('/proc').filter(id => {
-    if (!/^\d+$/.test(id)) return false;
-    try {
-      return readFileSync(`/proc/${id}/cmdline`, 'utf8').startsWith(`sleep\0${COMMAND.slice(6)}`);
-    } catch {
-      return false;
-    }
-  });
-}

@@ -57,6 +57,7 @@ test('a browser gives a server a task with a file, answers it, and saves what ca
   });
   await page.getByText('list.txt').waitFor();
   await page.getByRole('textbox', { name: 'Describe the task' }).fill('Count the letters');
+  await page.locator('.send-button:enabled').waitFor();
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Allow once' }).click();
   await hasCounted.promise;

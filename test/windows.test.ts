@@ -23,7 +23,7 @@ test('the first window stands in the middle; a second start brings it back and e
   await using app = await startApp({ display });
   const window = await screen.window(TITLE);
   const middle = ['X=128', 'Y=20', 'WIDTH=1664', 'HEIGHT=1040'];
-  expect(await screen.place(window)).toEqual(expect.arrayContaining(middle));
+  await expect.poll(() => screen.place(window)).toEqual(expect.arrayContaining(middle));
 
   await app.evaluate('tarn.window.minimize()');
   await expect.poll(() => screen.windows(TITLE)).toEqual([]);
@@ -32,7 +32,7 @@ test('the first window stands in the middle; a second start brings it back and e
   expect(await second.ended).toBe(0);
   await expect.poll(() => screen.windows(TITLE)).toEqual([window]);
   await expect.poll(() => screen.focused()).toBe(window);
-  expect(await screen.place(window)).toEqual(expect.arrayContaining(middle));
+  await expect.poll(() => screen.place(window)).toEqual(expect.arrayContaining(middle));
 });
 
 test('a start that fails says why in a box, then ends with code 1', async () => {

@@ -1,5 +1,6 @@
 /** All that the real application needs around it for its agents to work, for tests and scripts. */
 import type { AuthState } from '../../../src/domain/account/auth-state.ts';
+import { HIDDEN_ARG } from '../../../src/main/desktop/launch-at-login.ts';
 import { startPrivateKeyring } from '../../../src/shell/system/private-keyring.ts';
 import {
   type StandInRouter,
@@ -21,6 +22,15 @@ export interface AppProfileOptions extends StandInRouterOptions {
 }
 
 type StartOptions = Omit<AppOptions, 'dataDir'>;
+
+/** A window comes up a little later than its page: until then, real clicks and keys miss it. */
+const HAS_KEYS = `new Promise(resolve => {
+  if (document.hasFocus()) resolve();
+  else addEventListener('focus', () => resolve(), { once: true });
+})`;
+
+/** The models come after the sign-in. Until then the composer sends nothing. */
+const KNOWN_MODEL = { css: '.model-chip:not([aria-label$="—"])' };
 
 /**
  * A data folder, a home, a keyring and a stand-in router; without a script its built-in agent
@@ -57,9 +67,11 @@ export async function createAppProfile(
 
   /** The application as it is found: at first nobody is signed in. */
   async function open(options: StartOptions = {}): Promise<App> {
-    return resources.use(
+    const app = resources.use(
       await startApp({ desktop, ...options, dataDir, env: { ...env, ...options.env } }),
     );
+    if (desktop && !options.args?.includes(HIDDEN_ARG)) await app.evaluate(HAS_KEYS);
+    return app;
   }
 
   /** Does in the browser what the application waits for. */
@@ -83,6 +95,7 @@ export async function createAppProfile(
         await Promise.all([app.call('auth.signIn', routerUrl), allowSignIn(app)]);
       }
       await app.see({ css: '.main' });
+      await app.see(KNOWN_MODEL);
       return app;
     },
     [Symbol.asyncDispose]: () => resources.disposeAsync(),

@@ -44,6 +44,16 @@ export class Screen {
     return (await this.use('getactivewindow').catch(() => '')).trim();
   }
 
+  /** Waits until a window that came over this one has the keys. */
+  async windowOver(window: string): Promise<string> {
+    for (let waited = 0; waited < PATIENCE_MS; waited += LOOK_AGAIN) {
+      const focused = await this.focused();
+      if (focused && focused !== window) return focused;
+      await pause(LOOK_AGAIN);
+    }
+    throw new Error('no other window has taken the keys');
+  }
+
   async press(window: string, key: string): Promise<void> {
     await this.use('windowactivate', '--sync', window, 'key', key);
   }
