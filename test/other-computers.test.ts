@@ -11,31 +11,35 @@ import type { App } from './support/application/app.ts';
 import { createAppProfile } from './support/application/app-profile.ts';
 import { workingApp } from './support/application/working-app.ts';
 
+/** So that the relay can tell its frame from those that the applications exchange beside it. */
+const LONG = 'Hello'.repeat(1200);
+
 test('a message whose answer got lost is known to have arrived once its computer is back', async () => {
   const { router, here, there, hereId, thereId, chatId } = await twoComputers();
   await here.app.call('remoteControl.open', thereId, chatId);
-  router.relay.cause({ kind: 'drop', from: thereId, to: hereId });
-  const sent = await here.app.call('remoteControl.send', thereId, chatId, 'Hello');
-  expect(sent).toMatchObject({ state: 'unknown' });
+  router.relay.cause({ kind: 'unanswered', from: hereId, to: thereId, length: LONG.length });
+  const sending = here.app.call('remoteControl.send', thereId, chatId, LONG);
   await expect.poll(() => isDone(there.app, chatId)).toBe(true);
 
   await there.app.kill();
+  const sent = await sending;
+  expect(sent).toMatchObject({ state: 'unknown' });
+  router.relay.release();
   const again = await there.start();
   const { requestId } = sent as PeerOutcome;
   await expect.poll(() => fates(here.app, requestId)).toEqual(['pending', 'unknown', 'done']);
-  expect(await requests(again, chatId)).toEqual(['Hello']);
+  expect(await requests(again, chatId)).toEqual([LONG]);
 });
 
 test('messages for a computer that is away arrive once, though their sender is killed', async () => {
   const { router, here, there, hereId, thereId, chatId } = await twoComputers();
   await there.app.stop();
-  const texts = ['one', 'two', 'three'];
+  const texts = [LONG, 'two', 'three'];
   for (const text of texts) await here.app.call('remoteControl.defer', thereId, chatId, text);
 
-  // The third frame back is the answer to the first message.
-  router.relay.cause({ kind: 'hold', from: thereId, to: hereId, nth: 3 });
+  router.relay.cause({ kind: 'unanswered', from: hereId, to: thereId, length: LONG.length });
   const back = await there.start();
-  await expect.poll(() => requests(back, chatId)).toEqual(['one']);
+  await expect.poll(() => requests(back, chatId)).toEqual([LONG]);
   await here.app.kill();
   router.relay.release();
 

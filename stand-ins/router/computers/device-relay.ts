@@ -139,8 +139,8 @@ export class DeviceRelay {
       return;
     }
     const fault = this.#faults.take(frame);
-    if (fault?.kind === 'hold') this.#held.set(direction, [frame]);
-    else if (fault?.kind === 'swap') this.#overtaken.set(direction, frame);
+    if (fault?.kind === 'unanswered') this.#held.set(`${frame.to} ${frame.from}`, []);
+    if (fault?.kind === 'swap') this.#overtaken.set(direction, frame);
     else for (const each of this.#spoiled(frame, fault)) this.#deliver(each);
     if (fault?.kind === 'cut') this.#cut(frame);
     if (fault?.kind === 'swap') return;

@@ -10,18 +10,20 @@ export interface RelayedFrame {
 }
 
 export type FrameFault = {
-  /** The next frame by default. Only those count that fit `from` and `to`. */
+  /** The next frame by default. Only those count that fit the rest. */
   readonly nth?: number;
   readonly from?: string;
   readonly to?: string;
+  /** At least so many signs of data: nobody here can read which frame holds a long text. */
+  readonly length?: number;
 } & (
   | {
       /** Both devices lose their link, before or after the frame has arrived. */
       readonly kind: 'cut';
       readonly when: 'before' | 'after';
     }
-  /** Nothing more gets from the one device to the other until `release`. */
-  | { readonly kind: 'hold' }
+  /** It arrives, and nothing more gets back from there until `release`. */
+  | { readonly kind: 'unanswered' }
   | { readonly kind: 'drop' }
   | { readonly kind: 'duplicate' }
   /** The next frame of the same direction overtakes it. */
@@ -41,9 +43,12 @@ export class FrameFaults {
   }
 
   /** The fault that is aimed at this frame. */
-  take({ from, to }: RelayedFrame): FrameFault | undefined {
+  take({ from, to, data }: RelayedFrame): FrameFault | undefined {
     const fitting = this.#waiting.filter(
-      ({ fault }) => (fault.from ?? from) === from && (fault.to ?? to) === to,
+      ({ fault }) =>
+        (fault.from ?? from) === from &&
+        (fault.to ?? to) === to &&
+        (fault.length ?? 0) <= data.length,
     );
     for (const each of fitting) each.left -= 1;
     const hit = fitting.find(({ left }) => left <= 0);
