@@ -73,8 +73,9 @@ test('a run comes once, whenever the application is killed while it starts', asy
     await expect.poll(async () => (await tasksOf(app))[0]?.lastRuns.length).toBe(earlier + 1);
     const [task] = await tasksOf(app);
     expect(task?.nextRunAt).toBeGreaterThan(Date.now());
+    // The chats stand in the order in which their agents have worked last.
     const chats = (await chatsOf(app)).map(({ id }) => id);
-    expect(chats).toEqual(task?.lastRuns.map(({ chatId }) => chatId));
+    expect(chats.toSorted()).toEqual(task?.lastRuns.map(({ chatId }) => chatId).toSorted());
   }
 });
 

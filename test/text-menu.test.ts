@@ -26,6 +26,7 @@ test('a text is cut and pasted by its menu, and keeps the focus meanwhile', asyn
   await hands.writeIn('ru');
   await hands.type('список');
   await choose(1);
+  await expect.poll(() => app.evaluate('String(getSelection())')).toBe('список');
   await choose(4);
   await expect.poll(text).toBe('');
   await choose(1);
