@@ -8,7 +8,7 @@ test('a page of the web belongs to its window: none else drives it, hears of it 
   const server = createServer((_, response) => {
     response.setHeader('Content-Type', 'text/html');
     response.end(
-      `<title>Site</title><script>open('https://x.example/'); open('mailto:me')</script>`,
+      `<title>Site</title><script>open('mailto:me'); open('https://x.example/')</script>`,
     );
   });
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
@@ -37,8 +37,9 @@ test('a page of the web belongs to its window: none else drives it, hears of it 
   await expect
     .poll(() => told.mock.calls)
     .toContainEqual(['web-tab:event', { type: 'updated', id, tab: state }]);
-  const links = told.mock.calls.filter(([channel]) => channel === 'port:event');
-  expect(links).toEqual([['port:event', { port: 'browser', url: 'https://x.example/' }]]);
+  await expect
+    .poll(() => told.mock.calls.filter(([channel]) => channel === 'port:event'))
+    .toEqual([['port:event', { port: 'browser', url: 'https://x.example/' }]]);
   for (const url of ['file:///etc/passwd', 'chrome://version', 'javascript:1']) {
     await expect(tabs.act(own, id, { kind: 'navigate', url })).rejects.toThrow(
       'Only web addresses',

@@ -1,6 +1,6 @@
 /** The application's windows: how each one opens, loads its page, is shown and goes. */
 import { readFileSync } from 'node:fs';
-import { setTimeout } from 'node:timers/promises';
+import { setImmediate, setTimeout } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { APPLICATION_NAME } from '../../shared/build-settings.ts';
 import { IPC, MOCK_PRELOAD_ARGUMENT, type WindowStateMessage } from '../../shared/ipc.ts';
@@ -26,8 +26,8 @@ import { readSavedWindow, trackWindowState } from './window-state.ts';
 const DARK_CANVAS = '#111214';
 const LIGHT_CANVAS = '#f8f8f8';
 const CONSOLE_TEXT_MAX = 500;
-/** How long a page that hangs can hold up the end of the application. */
-const CLOSING_MAX_MS = 1000;
+/** How long a page that hangs can hold up the end of the application. A busy machine needs seconds. */
+const CLOSING_MAX_MS = 10_000;
 
 export interface AppWindowsOptions {
   readonly shell: DesktopShell;
@@ -169,6 +169,8 @@ export class AppWindows {
         }),
     );
     await Promise.race([Promise.all(gone), setTimeout(CLOSING_MAX_MS, undefined, { ref: false })]);
+    // What they asked for last begins before the services close.
+    await setImmediate();
   }
 
   async openSettings(): Promise<void> {

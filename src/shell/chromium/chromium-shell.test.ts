@@ -295,6 +295,30 @@ test('errors of the page, of the bridge and the end of the page are told apart',
   other.destroy();
 });
 
+test('a window counts as closed once all that its page said last is heard', async () => {
+  const { shell } = running;
+  const words: unknown[] = [];
+  shell.channels.on('last-words', (_, word) => words.push(word));
+  const leaving = await shell.openWindow({
+    ...WINDOW,
+    mayClose() {
+      // Held up for a moment, we read its last words and its end in one go.
+      queueMicrotask(() => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500));
+      return true;
+    },
+  });
+  await leaving.load(PAGE);
+  await evaluate(
+    leaving,
+    `void addEventListener('pagehide', () => api.send('last-words', 'save'))`,
+  );
+  const heard = new Promise(resolve => {
+    leaving.events.subscribe(({ type }) => type === 'closed' && resolve(words));
+  });
+  leaving.close();
+  expect(await heard).toEqual(['save']);
+});
+
 test('the application decides on closing; after the last window there can be another', async () => {
   mayClose = false;
   await window.devtools.sendRaw('Page.close');

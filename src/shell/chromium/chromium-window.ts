@@ -235,7 +235,8 @@ export class ChromiumWindow implements ShellWindow {
       if (id === targetId) this.#onCrash(status, errorCode);
     });
     browser.protocol.on('Target.targetDestroyed', ({ targetId: id }) => {
-      if (id === targetId) this.#onEnd();
+      // What it said last, such as a text to save, still comes from an open window.
+      if (id === targetId) void this.#bridge.heard().then(() => this.#onEnd());
     });
     void browser.ended.then(() => this.#onEnd(!this.#leaving));
   }

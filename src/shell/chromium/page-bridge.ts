@@ -57,6 +57,11 @@ export class PageBridge {
     else this.#deliver(packed, this.#main);
   }
 
+  /** Settles when all that the page has said until now has reached its listeners. */
+  async heard(): Promise<void> {
+    await this.#order.run('in', () => {});
+  }
+
   /** A bridge that has not run by then has failed. */
   onPageLoaded(): void {
     if (this.#main === undefined) this.#kept = undefined;
