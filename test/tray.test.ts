@@ -29,6 +29,8 @@ test('closed into the tray, the application goes on with its task until it is qu
   expect(await screen.windows(TITLE)).toEqual([]);
   await tray.click();
   await screen.window(TITLE);
+  // A window is seen before the keys go to it.
+  await expect.poll(() => atLogin.evaluate('document.hasFocus()')).toBe(true);
   tray[Symbol.dispose]();
   // Nothing could bring a hidden window back now.
   await atLogin.hands.press('Control+w');
