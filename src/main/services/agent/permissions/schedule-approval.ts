@@ -1,4 +1,5 @@
 /** Leave to change the tasks that start by themselves: the user is asked every time. */
+import { redactSecrets } from '../../log/secrets.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';
 import type { ScheduleCard } from './external-actions.ts';
@@ -28,7 +29,7 @@ export async function approveSchedule(
       detail,
       resource: 'Запланированные задачи',
       kind: 'agent',
-      actionLabel: { kind: 'schedule', action, name },
+      actionLabel: { kind: 'schedule', action, name: redactSecrets(name) },
     },
     signal,
     { auto: false, rememberKind: false, outsideSandbox: false },

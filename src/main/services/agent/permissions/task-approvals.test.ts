@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { type AskingChats, askingChats } from '../../../../../test/support/agent/asking-chats.ts';
 import { PLAN_AGENT } from '../../../../domain/agent/agents.ts';
 import {
@@ -6,6 +6,7 @@ import {
   type PermissionRule,
   type TaskSettings,
 } from '../../../../domain/tasks/task-settings.ts';
+import { forgetSecret, rememberSecret } from '../../log/secrets.ts';
 
 const { tools } = DEFAULT_TASK_SETTINGS;
 const SERVER = { line: 'npm start', cwd: '/work', name: 'site', port: 3000, env: { MODE: 'dev' } };
@@ -82,6 +83,15 @@ test('a server card says what will run, and its answer is for the service that a
   const again = start()(chats);
   await chats.answer('reject');
   await expect(again).rejects.toThrow('server-start-not-approved');
+});
+
+test('a card shows no secret that the agent has put into a name', () => {
+  rememberSecret('hidden-key');
+  onTestFinished(() => forgetSecret('hidden-key'));
+  const chats = askingChats();
+  void chats.approvals.approveSchedule('one', { action: 'create', name: 'Use hidden-key' }, '');
+  expect(chats.card()).toMatchObject({ actionLabel: { name: 'Use ***' } });
+  expect(JSON.stringify(chats.card())).not.toContain('hidden-key');
 });
 
 test('what changed while the user decided counts', async () => {
