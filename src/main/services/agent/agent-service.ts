@@ -177,7 +177,13 @@ export class AgentService {
   }
 
   compact(chatId: string): Promise<void> {
-    return compactChat(this.context, this.#environment, this.#sessions, chatId);
+    const services = {
+      context: this.context,
+      environment: this.#environment,
+      sessions: this.#sessions,
+      undo: this.#undo,
+    };
+    return compactChat(services, chatId);
   }
 
   /** False: the agent has to hear of it in another way. */

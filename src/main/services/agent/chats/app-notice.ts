@@ -26,7 +26,9 @@ export async function appNotice(
   });
   return error === undefined;
 
+  /** With any message the engine lets go of what an undo took back, and the user may want it again. */
   function isTaken(): boolean {
-    return context.isChatBusy(chatId) || context.sending.has(chatId);
+    const isUndone = Boolean(context.chat(chatId)?.revertedFrom);
+    return isUndone || context.isChatBusy(chatId) || context.sending.has(chatId);
   }
 }

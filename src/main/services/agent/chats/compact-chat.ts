@@ -3,15 +3,21 @@ import { PROVIDER_ID } from '../../opencode/config/router-provider.ts';
 import type { AgentContext } from '../agent-context.ts';
 import type { AgentEnvironment } from '../environment/agent-environment.ts';
 import type { AgentSessions } from '../sessions/agent-sessions.ts';
+import type { AgentUndo } from '../undo/agent-undo.ts';
+
+export interface CompactionServices {
+  readonly context: AgentContext;
+  readonly environment: Pick<AgentEnvironment, 'idleSession'>;
+  readonly sessions: Pick<AgentSessions, 'reloadSession'>;
+  readonly undo: Pick<AgentUndo, 'dropRedo'>;
+}
 
 /**
  * Has the engine sum up the conversation: from then on the model sees only the summary. The end of
  * the engine's turn settles the chat.
  */
 export async function compactChat(
-  context: AgentContext,
-  environment: Pick<AgentEnvironment, 'idleSession'>,
-  sessions: Pick<AgentSessions, 'reloadSession'>,
+  { context, environment, sessions, undo }: CompactionServices,
   chatId: string,
 ): Promise<void> {
   const mark = context.stopMark(chatId);
@@ -37,6 +43,11 @@ export async function compactChat(
     })
     .then(({ error }) => error)
     .catch((error: unknown) => ({ name: String(error) }));
+  if (failure === undefined && chat.revertedFrom) {
+    // The engine has let go of what was taken back.
+    context.patchChat(chatId, { revertedFrom: null });
+    undo.dropRedo(chatId);
+  }
   if (failure === undefined || !context.unstopped(mark)) return;
   if (context.isCurrent(env) && context.chat(chatId)?.status === 'running') {
     context.patchChat(chatId, { status: chat.status });

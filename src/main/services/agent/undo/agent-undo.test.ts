@@ -65,6 +65,8 @@ test.each([
     expect([stateOf(folder), store.getChat(id)?.revertedFrom]).toEqual([states[1], second]);
     expect(await service.revert(id, first)).toEqual([]);
     expect([stateOf(folder), store.getChat(id)?.revertedFrom]).toEqual([states[0], first]);
+    // The engine would drop for it what can still come back.
+    expect(await service.appNotice(id, 'A server has stopped')).toBe(false);
     expect(await service.unrevert(id)).toEqual([]);
     expect([stateOf(folder), store.getChat(id)?.revertedFrom]).toEqual([states[2], null]);
     await expect(service.revert(id, 'unknown')).rejects.toThrow('unknown message');

@@ -11,9 +11,10 @@ export async function appNotice(
   text: string,
 ): Promise<boolean> {
   const { state, store, authority, connections, projectFiles, observation } = services;
+  /** With any message the engine lets go of what an undo took back, and the user may want it again. */
   const isFree = () => {
     const chat = store.getChat(chatId);
-    return chat !== null && isListed(chat) && !services.busy(chatId);
+    return chat !== null && isListed(chat) && !chat.revertedFrom && !services.busy(chatId);
   };
   if (!isFree()) return false;
   const { chat, binding, client } = await authority.context(chatId);

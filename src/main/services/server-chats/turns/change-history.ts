@@ -10,7 +10,7 @@ import { answered } from '../engine-answers.ts';
 import type { HistoryChange, TurnServices } from './turn-services.ts';
 
 export async function compact(services: TurnServices, chatId: string): Promise<void> {
-  const { authority, connections, refreshAfterMutation } = services;
+  const { authority, connections, patch, refreshAfterMutation } = services;
   await assertIdle(services, chatId);
   const context = await authority.context(chatId);
   const { connectionId, directory, sessionId } = context.binding;
@@ -20,6 +20,8 @@ export async function compact(services: TurnServices, chatId: string): Promise<v
   assertUnchanged(services, context);
   const { providerId, modelId } = model;
   await change(services, context, { kind: 'compact', sessionId, providerId, modelId });
+  // The engine has let go of what an undo took back.
+  if (context.chat.revertedFrom) patch(chatId, { revertedFrom: null });
   await refreshAfterMutation(chatId);
 }
 

@@ -147,6 +147,8 @@ test('a stop in a shared project frees it, and its conversation can be taken bac
   const [, , copying] = await chats.messages(id);
   await chats.revert(id, copying?.id ?? '');
   expect(chats.authority.chat(id).revertedFrom).toBe(copying?.id);
+  // The engine would drop for it what can still come back.
+  expect(await chats.appNotice(id, 'A server has stopped')).toBe(false);
   await chats.unrevert(id);
   expect(chats.authority.chat(id).revertedFrom).toBeNull();
 });
