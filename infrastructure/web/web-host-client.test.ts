@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { type WebSocket as HostSocket, WebSocketServer } from 'ws';
 import { decodePortJson, encodePortJson } from '../../src/shared/web-host/port-json.ts';
 import type { HostFrame, HostRequest } from '../../src/shared/web-host/web-host-protocol.ts';
+import { PATIENCE_MS } from '../../test/support/patience.ts';
 import { HostWakingError } from './socket-ticket.ts';
 import { createWebHostClient, type WebHostOptions } from './web-host-client.ts';
 
@@ -60,6 +61,7 @@ function connect(url: string, options: Partial<WebHostOptions> = {}) {
     connect: async () => url,
     onRequest: request => requests.push(request),
     retryMs: () => 0,
+    handshakeTimeoutMs: PATIENCE_MS,
     ...options,
   });
   onTestFinished(() => client.close());
@@ -124,14 +126,18 @@ test('an older host is never asked to start a chat in one step', async () => {
   });
 });
 
-test('what is no frame ends the connection, and a silent host is left', async () => {
+test('what is no frame ends the connection', async () => {
   const host = await startHost();
-  connect(host.url, { handshakeTimeoutMs: 50 });
+  connect(host.url);
   await host.connected();
   host.sockets[0]?.send('no JSON');
   await host.connected(2);
-  // Says nothing.
-  await host.connected(3);
+});
+
+test('a silent host is left, and tried again', async () => {
+  const host = await startHost();
+  connect(host.url, { handshakeTimeoutMs: 50 });
+  await vi.waitFor(() => expect(host.sockets.length).toBeGreaterThan(1));
 });
 
 test('a waking host says when it is asked again', async () => {

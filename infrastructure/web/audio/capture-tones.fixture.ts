@@ -69,9 +69,12 @@ function tone(hertz: number): MediaStream {
   return stream;
 }
 
-/** Of the second half, when both have begun. */
+/** By the most usual length of a wave: a busy machine leaves gaps in the sound. */
 function hertzOf(samples: readonly number[]): number {
-  const half = samples.slice(samples.length / 2);
-  const turns = half.filter((sample, at) => sample < 0 !== (half[at - 1] ?? 0) < 0).length;
-  return Math.round((turns * 8000) / half.length);
+  const turns = samples.flatMap((sample, at) =>
+    sample < 0 !== (samples[at - 1] ?? 0) < 0 ? [at] : [],
+  );
+  const lengths = turns.slice(1).map((turn, at) => turn - (turns[at] ?? 0));
+  const middle = lengths.sort((a, b) => a - b)[lengths.length >> 1] ?? 0;
+  return 8000 / middle;
 }
