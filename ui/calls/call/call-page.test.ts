@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { transcriptHash } from '../../../src/domain/calls/call-digest.ts';
 import { editSegment } from '../../../src/domain/calls/edit-segment.ts';
 import { callRecord, readyDigest, transcript } from '../../../test/support/records/calls.ts';
+import { stopClock } from '../../../test/support/window/component-page.ts';
 import { openCall } from '../../../test/support/window/open-call.ts';
 import type { ScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 
@@ -80,13 +81,16 @@ test('a phrase keeps the caret while it is saved, and what is typed last is save
   const phrase = page.getByRole('textbox', { name: 'You, 00:00' });
   await page.getByText('ship', { exact: true }).click();
   await page.keyboard.press('Home');
-  await page.keyboard.type('So: ');
   await page.evaluate(
     saved => {
       scripted.answers['transcription.updateSegment'] = saved;
     },
     editSegment(first, 'So: Shall we ship it today'),
   );
+  // It is saved whenever the hand rests, however slowly the test types.
+  await stopClock(page);
+  await page.keyboard.type('So: ');
+  await page.clock.runFor(1000);
   await calls('transcription.updateSegment').toEqual([
     [CALL.id, 'seg-1', 'So: Shall we ship it today'],
   ]);
@@ -101,6 +105,7 @@ test('a phrase that could not be saved stays as it was typed, and is saved when 
   const { page, button, calls } = await openCall(CALL);
   const phrase = page.getByRole('textbox', { name: 'You, 00:02' });
   await phrase.click();
+  await stopClock(page);
   await page.keyboard.press('End');
   await page.keyboard.type(' then');
   await page.keyboard.press('Enter');

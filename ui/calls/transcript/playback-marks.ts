@@ -77,9 +77,11 @@ export class PlaybackMarks {
     this.#movePill({ jump: true, scroll: false });
   }
 
-  /** Whether a scroll is our own. */
-  get isScrolling(): boolean {
-    return this.#guard !== undefined;
+  /** Answers whether a scroll is our own. On a busy machine it takes longer, so more of it may follow. */
+  ownsScroll(): boolean {
+    if (this.#guard === undefined) return false;
+    this.#expectScroll();
+    return true;
   }
 
   scrollEnded(): void {

@@ -121,7 +121,10 @@ function useFollowLoss(
     const listening = { signal: end.signal, passive: true };
     box.addEventListener('wheel', () => lose(), listening);
     box.addEventListener('touchmove', () => lose(), listening);
-    box.addEventListener('scroll', () => marks.current?.isScrolling || lose(), listening);
+    box.addEventListener('scroll', () => marks.current?.ownsScroll() || lose(), listening);
+    // Whoever takes the scroll bar scrolls from there on.
+    const take = ({ target }: Event) => target === box && marks.current?.scrollEnded();
+    box.addEventListener('pointerdown', take, listening);
     box.addEventListener('scrollend', () => marks.current?.scrollEnded(), listening);
     return () => {
       end.abort();
