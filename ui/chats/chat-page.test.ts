@@ -63,6 +63,7 @@ test('in a chat at rest a fold opens downwards, and a sent message brings the en
   const long = { ...answer('long', ''), parts: [thought('t', { markdown: 'Hm.\n\n'.repeat(15) })] };
   await chat.show([...conversation(19), long], { status: 'done' });
   const line = page.getByRole('button', { name: 'Reasoning' });
+  await atRest(page);
   const before = await line.boundingBox();
   await line.click();
   await expect.poll(() => toEnd(page)).toBeGreaterThan(300);
@@ -118,6 +119,8 @@ test.each([0, 300])(
 
     await page.evaluate(`finishWhole(${JSON.stringify(whole)})`);
     await page.locator(`#message-shell-${whole[0]?.id}`).waitFor({ state: 'attached' });
+    // The browser puts the scroll position right with the next picture.
+    await atRest(page);
     expect(Math.abs(((await last.boundingBox())?.y ?? Number.NaN) - (before?.y ?? 0))).toBeLessThan(
       1.5,
     );

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/window/component-page.ts';
+import { openComponentPage, stopClock } from '../../test/support/window/component-page.ts';
 
 const fixture = new URL('feedback.fixture.tsx', import.meta.url);
 
@@ -20,12 +20,14 @@ test('only the newest copy of the text that is shown says how it went', async ()
   const { page } = opened;
   const button = page.getByRole('button');
   const state = () => button.textContent();
+  await stopClock(page);
   await button.click();
   await button.click();
   await page.evaluate('writes[0].reject(new Error("refused"))');
   await expect.poll(state).toBe('copying');
   await page.evaluate('writes[1].resolve()');
   await expect.poll(state).toBe('copied');
+  await page.clock.runFor(1500);
   await expect.poll(state).toBe('idle');
 
   await button.click();

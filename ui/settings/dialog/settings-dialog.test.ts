@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { openComponentPage } from '../../../test/support/window/component-page.ts';
+import { openComponentPage, stopClock } from '../../../test/support/window/component-page.ts';
+import { HIGHLIGHT_MS } from '../search/found-setting.ts';
 
 async function openSettings(place: 'desktop' | 'web' | 'controlled', answers = {}) {
   const opened = await openComponentPage(new URL('settings.fixture.tsx', import.meta.url));
@@ -40,11 +41,14 @@ test('Enter leads from words to the control that they name, which is marked for 
   await search.fill('agent st');
   await expect.poll(() => heading.textContent()).toBe('Search results');
   expect(await current.count()).toBe(0);
+  await stopClock(page);
   await search.press('Enter');
   await expect.poll(focused).toBe('Agent steps');
   expect(await target.textContent()).toBe('Agent steps');
   expect(await current.textContent()).toBe('Appearance');
+  await page.clock.runFor(HIGHLIGHT_MS);
   await target.waitFor({ state: 'detached' });
+  await page.clock.resume();
   await search.fill('no such thing');
   await dialog.getByText('No matching settings').waitFor();
   await search.press('Escape');
