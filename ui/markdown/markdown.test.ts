@@ -1,19 +1,11 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openComponentPage } from '../../test/support/window/component-page.ts';
+import { copied, openComponentPage } from '../../test/support/window/component-page.ts';
 
 const fixture = new URL('markdown.fixture.tsx', import.meta.url);
 
 async function show(page: Page, source: string, props = {}): Promise<void> {
   await page.evaluate(`show(${JSON.stringify(source)}, ${JSON.stringify(props)})`);
-}
-
-async function copied(page: Page): Promise<string> {
-  await page.evaluate(
-    `addEventListener('copy', event => { text = event.clipboardData.getData('text/plain') }, { once: true })`,
-  );
-  await page.keyboard.press('Control+c');
-  return page.evaluate('text');
 }
 
 function chapter(number: number): string {

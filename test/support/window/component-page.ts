@@ -62,6 +62,18 @@ export async function stopClock({ clock }: Pick<Page, 'clock'>): Promise<void> {
   await clock.pauseAt(3_600_000);
 }
 
+/**
+ * What another program would be given after Ctrl+C. The clipboard itself can't be asked: all pages of
+ * the browser share it, and those of other tests copy too.
+ */
+export async function copied(page: Page): Promise<string> {
+  await page.evaluate(
+    `addEventListener('copy', event => { text = event.clipboardData.getData('text/plain') }, { once: true })`,
+  );
+  await page.keyboard.press('Control+c');
+  return page.evaluate('text');
+}
+
 async function textAt(url: string): Promise<string> {
   const answer = await fetch(url);
   const text = await answer.text();

@@ -3,18 +3,12 @@ import { expect, test } from 'vitest';
 import { answer, permission, question } from '../../../test/support/records/chat-records.ts';
 import { step, thought, words } from '../../../test/support/records/message-parts.ts';
 import { conversation, openChatPage } from '../../../test/support/window/chat-page.ts';
+import { copied } from '../../../test/support/window/component-page.ts';
 
 const FEED = 'document.querySelector("[role=log]")';
 
 async function scrollTo(page: Page, top: number): Promise<void> {
   await page.evaluate(`${FEED}.scrollTop = ${top}`);
-}
-
-/** What another program would be given. */
-async function copied(page: Page): Promise<string> {
-  await page.context().grantPermissions(['clipboard-read']);
-  await page.keyboard.press('Control+c');
-  return page.evaluate('navigator.clipboard.readText()');
 }
 
 test.each([

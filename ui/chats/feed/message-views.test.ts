@@ -48,10 +48,13 @@ test('a message is run again and an answer forked only once nothing works on the
     parts: [words('1', '**One**'), words('2', 'Two')],
   });
   await chat.changeChat({ status: 'done' });
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  // The real one is shared by all pages of the browser.
+  await page.evaluate(`Object.defineProperty(navigator, 'clipboard', {
+    value: { writeText: async text => void (window.copied = text) },
+  })`);
   await button('Copy reply').click();
   await button('Copied').waitFor();
-  expect(await page.evaluate('navigator.clipboard.readText()')).toBe('**One**\n\nTwo');
+  expect(await page.evaluate('copied')).toBe('**One**\n\nTwo');
   await button('Fork from here').click();
   await expect.poll(() => chat.asked('agent.fork')).toEqual([[CHAT_ID, 'a']]);
   await button('Run message again').click();
