@@ -23,10 +23,12 @@ Object.assign(window, {
   results,
   reported,
   show: (props: Parameters<typeof View>[0]) =>
-    root.render(
-      <AppProvider value={{ app }}>
-        <View {...props} />
-      </AppProvider>,
+    flushSync(() =>
+      root.render(
+        <AppProvider value={{ app }}>
+          <View {...props} />
+        </AppProvider>,
+      ),
     ),
   close: () => flushSync(() => root.render(null)),
   act: () => {

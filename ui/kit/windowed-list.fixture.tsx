@@ -1,5 +1,6 @@
 /** Rows of a field each, 50 pixels high unless the test says more, in a window of 500. */
 import { type ComponentProps, StrictMode, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { WindowedList } from './windowed-list.tsx';
 
@@ -42,10 +43,12 @@ Object.assign(window, {
   show: (from: number, to: number, height = 50, options: Options = {}) => {
     const ids = Array.from({ length: to - from }, (_, index) => from + index);
     const items = ids.map(id => (id === to - 1 ? { id, height } : { id }));
-    root.render(
-      <StrictMode>
-        <List items={items} options={options} />
-      </StrictMode>,
+    flushSync(() =>
+      root.render(
+        <StrictMode>
+          <List items={items} options={options} />
+        </StrictMode>,
+      ),
     );
   },
   scrollTo: (top: number) => {

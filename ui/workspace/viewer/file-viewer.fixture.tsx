@@ -1,5 +1,6 @@
 /** A viewer over a disk that the test writes to. */
 import { useState } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
@@ -50,7 +51,7 @@ const viewer = {
   refresh: () => refresh(),
   show(path: string, text: string, props: Partial<FileViewerProps> = {}) {
     disk[path] = text;
-    root.render(<Window path={path} {...props} />);
+    flushSync(() => root.render(<Window path={path} {...props} />));
   },
 };
 
