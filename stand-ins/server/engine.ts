@@ -1,11 +1,11 @@
 /** A real engine of a server. */
-import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { boxArguments, GUEST_HOME, GUEST_PATH } from './box.ts';
+import type { Readable } from 'node:stream';
+import { type BoxedProgram, GUEST_HOME, GUEST_PATH, startInBox } from './box.ts';
 
 export interface EngineOptions {
   /** Keeps the engine's own files. */
@@ -36,7 +36,7 @@ const FIRST_CONFIG = {
 
 export class Engine implements AsyncDisposable {
   readonly #options: EngineOptions;
-  #running: Promise<{ readonly child: ChildProcess; readonly port: number }> | undefined;
+  #running: Promise<{ readonly program: BoxedProgram; readonly port: number }> | undefined;
 
   constructor(options: EngineOptions) {
     this.#options = options;
@@ -55,17 +55,13 @@ export class Engine implements AsyncDisposable {
 
   async [Symbol.asyncDispose](): Promise<void> {
     const running = await this.#running?.catch(() => undefined);
-    if (!running || running.child.exitCode !== null || running.child.signalCode !== null) return;
-    const ended = once(running.child, 'exit');
-    running.child.kill('SIGKILL');
-    await ended;
+    await running?.program.end();
   }
 
   async #start() {
-    const child = spawn('bwrap', this.#arguments(), {
-      env: this.#environment(),
-      stdio: ['ignore', 'pipe', 'pipe'],
-    });
+    const { home, folders } = this.#options;
+    const program = startInBox({ home, folders }, this.#arguments(), this.#environment());
+    const { child } = program;
     child.once('exit', () => {
       this.#running = undefined;
     });
@@ -74,24 +70,22 @@ export class Engine implements AsyncDisposable {
     const failed = once(child, 'error').then(([error]) => {
       throw new Error(`The engines of a stand-in server need bubblewrap: ${error.message}`);
     });
-    const port = await Promise.race([failed, toldPort(child)]);
+    const port = await Promise.race([failed, toldPort(child.stdout)]);
     if (port === null) throw new Error(`The server's engine ended at once: ${words.join('')}`);
-    return { child, port };
+    return { program, port };
   }
 
   #arguments(): readonly string[] {
     const { home, folders, trusted, agents: agent } = this.#options;
     const [first = '/'] = Object.keys(folders);
-    const box = boxArguments({ home, folders });
-    if (trusted) writeFileSync(join(home, TRUSTED), trusted);
     const config = join(home, CONFIG);
     if (!existsSync(config)) {
       mkdirSync(dirname(config), { recursive: true });
       writeFileSync(config, JSON.stringify({ ...FIRST_CONFIG, agent }));
     }
+    if (trusted) writeFileSync(join(home, TRUSTED), trusted);
     const program = engineProgram();
     return [
-      ...box,
       ...['--ro-bind', dirname(program), GUEST_PROGRAM],
       ...['--ro-bind', process.execPath, GUEST_NODE, '--ro-bind', TOOLS, GUEST_TOOLS],
       ...['--ro-bind-try', searchProgramFolder(), GUEST_SEARCH],
@@ -116,8 +110,7 @@ export class Engine implements AsyncDisposable {
 }
 
 /** Null when it ends before it listens. */
-async function toldPort({ stdout }: ChildProcess): Promise<number | null> {
-  if (!stdout) return null;
+async function toldPort(stdout: Readable): Promise<number | null> {
   for await (const line of createInterface(stdout)) {
     const port = LISTENING.exec(line)?.[1];
     if (port === undefined) continue;

@@ -1,6 +1,4 @@
 /** Runs the servers that a project's launch file names, as children of ours. */
-import { type ChildProcess, spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { dirname, join, posix } from 'node:path';
@@ -16,7 +14,7 @@ import { SERVER_READY_TIMEOUT_MS } from '../../../src/domain/preview-servers/pre
 import { RingLog } from '../../../src/domain/preview-servers/ring-log.ts';
 import { DIRECT_PROJECTS_DIRECTORY } from '../../../src/domain/servers/server-tasks.ts';
 import { parsed, Refusal } from '../answer.ts';
-import { boxArguments, GUEST_HOME, GUEST_PATH } from '../box.ts';
+import { type BoxedProgram, GUEST_HOME, GUEST_PATH, startInBox } from '../box.ts';
 import type { ProjectPlaces } from '../projects/project-places.ts';
 
 const GUEST_PROGRAMS = '/opt/programs';
@@ -28,7 +26,7 @@ const startSchema = namedSchema.extend({ command: z.string() });
 const logSchema = namedSchema.extend({ lines: z.int().min(1).max(2000).optional() });
 
 interface Running {
-  readonly child: ChildProcess;
+  readonly program: BoxedProgram;
   readonly output: RingLog;
   readonly startedAt: number;
   status: 'starting' | 'ready' | 'exited' | 'failed' | 'stopped';
@@ -93,20 +91,17 @@ export class PreviewChildren implements AsyncDisposable {
   async #start(directory: string, entry: LaunchEntry): Promise<void> {
     const { name, command, args, cwd, env, port } = entry;
     const folders = { [DIRECT_PROJECTS_DIRECTORY]: this.#places.folder };
-    const child = spawn(
-      'bwrap',
+    const program = startInBox(
+      { home: this.#home, folders },
       [
-        ...boxArguments({ home: this.#home, folders }),
         ...['--ro-bind', dirname(process.execPath), GUEST_PROGRAMS],
         ...['--chdir', posix.join(directory, cwd ?? '.'), '--', command, ...args],
       ],
-      {
-        env: { ...env, PATH: `${GUEST_PATH}:${GUEST_PROGRAMS}`, HOME: GUEST_HOME },
-        stdio: ['ignore', 'pipe', 'pipe'],
-      },
+      { ...env, PATH: `${GUEST_PATH}:${GUEST_PROGRAMS}`, HOME: GUEST_HOME },
     );
+    const { child } = program;
     const running: Running = {
-      child,
+      program,
       output: new RingLog(),
       startedAt: Date.now(),
       status: 'starting',
@@ -148,12 +143,10 @@ export class PreviewChildren implements AsyncDisposable {
 }
 
 async function stop(running: Running): Promise<void> {
-  const { child, status } = running;
+  const { program, status } = running;
   if (status !== 'starting' && status !== 'ready') return;
   running.status = 'stopped';
-  const closed = once(child, 'close');
-  child.kill('SIGKILL');
-  await closed;
+  await program.end();
 }
 
 function answersAt(port: number): Promise<boolean> {
