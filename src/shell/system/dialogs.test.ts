@@ -112,8 +112,9 @@ test('a file is saved under the given name, and over another one only when the u
   const question = await vi.waitUntil(async () => {
     const focused = await screen.focused();
     return focused !== chooser && focused;
-  }, 5000);
+  });
   await screen.press(question, 'Escape');
+  await expect.poll(() => screen.focused()).toBe(chooser);
   await press('Escape');
   expect(await answer).toBeNull();
 });

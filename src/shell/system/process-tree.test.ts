@@ -17,7 +17,7 @@ test('nothing is left of a tree that is deaf to requests, whose parts went their
 
   await endProcessTree(Number(tree.pid));
   expect(sleepers(seconds)).toBe(0);
-}, 30_000);
+});
 
 test('what a part of the tree starts in its last moment ends too', async () => {
   const seconds = `62.${process.pid}`;
@@ -30,7 +30,7 @@ test('what a part of the tree starts in its last moment ends too', async () => {
 
   await endProcessTree(Number(tree.pid));
   expect(sleepers(seconds)).toBe(0);
-}, 30_000);
+});
 
 test('a tree that obeys is only asked', async () => {
   const seconds = `61.${process.pid}`;

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { eventMask, type XGeometry, type XTree } from 'x11';
+import { PATIENCE_MS } from '../../../test/support/patience.ts';
 import { findBrowserProgram } from './browser-program.ts';
 import { startVirtualDisplay, type VirtualDisplay } from './virtual-display.ts';
 import { X11Connection } from './x11-connection.ts';
@@ -59,8 +60,8 @@ test('a new window draws without anything on the screen, then stands there witho
   void window.show();
   await window.activate();
   await expect.poll(() => xdotool('getactivewindow')).toBe(`${window.id}`);
-  expect(placeOf(window)).toEqual([300, 100, 1000, 700]);
-  expect(await frameOf(window)).toMatchObject({ width: 1000, height: 700 });
+  await expect.poll(() => placeOf(window)).toEqual([300, 100, 1000, 700]);
+  await expect.poll(() => frameOf(window)).toMatchObject({ width: 1000, height: 700 });
 });
 
 test('a maximised window comes back maximised, and still knows its normal place', async () => {
@@ -112,7 +113,7 @@ test('a window is found that was getting its frame when the search began', async
     const name = Buffer.from('late_frame\0');
     client.ChangeProperty(0, framed, observer.atom('WM_CLASS'), observer.atom('STRING'), 8, name);
   });
-  const found = desktop.findWindow('late_frame', 10_000);
+  const found = desktop.findWindow('late_frame', PATIENCE_MS);
   // On a slow machine the search may begin later: then this shows nothing, and fails nothing.
   await pause(300);
   observer.send(client => {
@@ -143,7 +144,7 @@ function changeMaximised(change: 'add' | 'remove'): void {
 
 function xdotool(...command: readonly string[]): string {
   const env = { ...process.env, DISPLAY: screen.display };
-  return execFileSync('xdotool', command, { env, encoding: 'utf8', timeout: 10_000 }).trim();
+  return execFileSync('xdotool', command, { env, encoding: 'utf8', timeout: PATIENCE_MS }).trim();
 }
 
 function placeOf({ id }: X11Window): readonly number[] {

@@ -41,10 +41,12 @@ export async function makeFile(
   const { id } = await startTask(profile, connectionId, 'Make a file', more);
   const card = () => partsOf(feedOf(id)).find(part => part.type === 'permission');
   await expect.poll(card, PATIENCE).toMatchObject({ detail: 'touch made.txt' });
-  expect(chatOf(id)).toMatchObject({ status: 'awaiting', remotePolicy: 'verified' });
+  const asking = { status: 'awaiting', remotePolicy: 'verified' };
+  await expect.poll(() => chatOf(id), PATIENCE).toMatchObject(asking);
   await call('agent.answerPermission', id, card()?.id, 'once', '');
   await expect.poll(() => chatOf(id)?.status, PATIENCE).toBe('done');
-  expect(partsOf(feedOf(id)).at(-1)).toMatchObject({ markdown: 'The file is there.' });
+  const last = () => partsOf(feedOf(id)).at(-1);
+  await expect.poll(last, PATIENCE).toMatchObject({ markdown: 'The file is there.' });
   return id;
 }
 

@@ -147,36 +147,42 @@ test('without a network nothing leaves a page, nor its frames and workers, from 
   const world = await site((_, response) => response.end());
   const home = await site(({ url }, response) => {
     if (url === '/worker.js') response.setHeader('Content-Type', 'text/javascript');
-    response.end(url === '/worker.js' ? `${REACH}onmessage = reach` : PAGE);
+    response.end(url === '/worker.js' ? WORKER : PAGE);
   });
   const REACH = `const reach = async () => {
     const to = '${world.url.replace('127.0.0.1', 'localhost')}';
-    try { new WebSocket(to.replace('http', 'ws') + 'socket') } catch {}
+    const failed = thing => new Promise(done => { thing.onerror = done; });
+    try { await failed(new WebSocket(to.replace('http', 'ws') + 'socket')) } catch {}
     await fetch(to + 'fetch', { mode: 'no-cors' }).catch(() => {});
     if (typeof RTCPeerConnection === 'undefined') return;
-    new Image().src = to + 'image';
+    await failed(Object.assign(new Image(), { src: to + 'image' }));
     const peer = new RTCPeerConnection({ iceServers: [{ urls: 'stun:127.0.0.1:${udp.address().port}' }] });
     peer.createDataChannel('x');
     await peer.setLocalDescription(await peer.createOffer());
     await new Promise(resolve => setTimeout(resolve, 500));
   };`;
+  const WORKER = `${REACH}onmessage = async () => { await reach(); postMessage(0); }`;
   const PAGE = `<title>Home</title><script>${REACH}
     const worker = new Worker('/worker.js');
-    const reachAll = async () => { worker.postMessage(0); await reach(); };
+    const answered = thing => new Promise(done => thing.addEventListener('message', done, { once: true }));
+    const reachAll = async () => {
+      const others = top === self ? [answered(worker), answered(window)] : [answered(worker)];
+      worker.postMessage(0);
+      if (top === self) frames[0].postMessage(0);
+      await Promise.all([reach(), ...others]);
+    };
     if (top === self) document.write('<iframe src="/frame"></iframe>');
-    else addEventListener('message', reachAll);
+    else addEventListener('message', async () => { await reachAll(); parent.postMessage(0); });
   </script>`;
   const task = agents.task('alone');
   task.servers = [home.url];
-  const reachAll = '() => { frames[0].postMessage(0, "*"); return reachAll() }';
   await agents.use('alone', 'browser_navigate', { url: home.url });
-  await evaluate('alone', reachAll);
-  await expect.poll(() => world.asked).toContain('/image');
-  expect(world.asked).toContain('socket /socket');
+  await evaluate('alone', '() => reachAll()');
+  expect(world.asked).toEqual(expect.arrayContaining(['/image', 'socket /socket']));
 
   task.settings = { ...task.settings, network: { ...task.settings.network, mode: 'off' } };
   world.asked.length = 0;
-  await evaluate('alone', reachAll);
+  await evaluate('alone', '() => reachAll()');
   expect(await agents.use('alone', 'browser_navigate', { url: world.url })).toBe(
     'Network is disabled for this task',
   );

@@ -111,14 +111,17 @@ test('a chat that is stopped at once goes on with the next message', async () =>
 });
 
 test('an idle agent hears of the application', async () => {
-  const { agent, asked } = await agentAnswering(
-    taskScript([[{ say: 'Hello' }], [{ say: 'I know' }]]),
-  );
+  const refused = Promise.withResolvers<void>();
+  const { agent, asked } = await agentAnswering(async () => {
+    await refused.promise;
+    return [{ say: 'Hello' }];
+  });
   const { service } = agent;
   const { id } = agent.newChat();
   expect(await service.appNotice(id, 'too early')).toBe(false);
   await service.send(id, 'Hi');
   expect(await service.appNotice(id, 'too busy')).toBe(false);
+  refused.resolve();
   await agent.reached(id, 'done', 'error');
   expect(await service.appNotice(id, 'The call has ended')).toBe(true);
   await service.send(id, 'What is new?');

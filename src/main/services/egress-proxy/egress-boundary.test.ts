@@ -140,7 +140,7 @@ test('requests that wait behind another give their places back when the client l
   await expect.poll(() => log).toHaveLength(3);
   await expect(tunnel()).rejects.toThrow('tunnel-limit');
   client.destroy();
-  await vi.waitFor(() => tunnel(), 10_000);
+  await vi.waitFor(() => tunnel());
 });
 
 test.each([
@@ -178,7 +178,7 @@ test('a server name sent byte by byte reaches the server only when it may', asyn
     if (name === 'evil.example') expect(await text(client).catch(() => '')).toBe('');
   }
   expect(log.at(-1)).toBe('CONNECT evil.example:443 sni-mismatch');
-  expect(received).toEqual([`${hello('site.local')}`]);
+  await expect.poll(() => received).toEqual([`${hello('site.local')}`]);
 });
 
 test('bytes right behind the request for a tunnel are held back like all others', async () => {

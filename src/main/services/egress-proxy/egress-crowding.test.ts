@@ -48,7 +48,7 @@ test('servers that never hang up do not pile up behind a client that comes again
     // Only by writing do they learn that nobody is there any longer.
     for (const socket of servers) socket.write('?');
     expect(servers.size).toBeLessThanOrEqual(32);
-  }, 3000);
+  });
 });
 
 test('a name that no host can have does not fill the log', async () => {

@@ -83,7 +83,7 @@ test('a token has so many connections, and gets each back when it ends', async (
   expect(log.at(-1)).toBe('CONNECT site.local:443 tunnel-limit');
   await tunnel(undefined, 'Proxy-Authorization: Bearer another');
   first.destroy();
-  await vi.waitFor(() => tunnel(), 10_000);
+  await vi.waitFor(() => tunnel());
 });
 
 test('look-ups that nobody answers count against their token until they end', async () => {

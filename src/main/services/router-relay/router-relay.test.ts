@@ -4,6 +4,7 @@ import { text } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
+import { PATIENCE_MS } from '../../../../test/support/patience.ts';
 import type { RelayUsage } from '../../../domain/chats/chat-records.ts';
 import { redactSecrets } from '../log/secrets.ts';
 import { relayTo, serve } from './fixtures/relay.ts';
@@ -90,12 +91,12 @@ test('an answer that breaks off is no whole answer, and is not asked for again',
 });
 
 test.each([
-  ['is silent', () => {}, 'upstream timeout'],
-  ['wants another protocol', changeProtocol, 'no answer'],
-])('a router that %s is given up', async (_, answer, reason) => {
+  ['is silent', () => {}, 200, 'upstream timeout'],
+  ['wants another protocol', changeProtocol, PATIENCE_MS, 'no answer'],
+])('a router that %s is given up', async (_, answer, timeoutMs, reason) => {
   const router = await serve((_, response) => answer(response));
   const log: string[] = [];
-  const options = { retryDelaysMs: [], timeoutMs: 200, log: (line: string) => log.push(line) };
+  const options = { retryDelaysMs: [], timeoutMs, log: (line: string) => log.push(line) };
   const { ask } = await relayTo(router, options);
   expect((await ask('/v1/models')).status).toBe(424);
   expect(log).toEqual([`relay upstream error: ${reason}`]);
@@ -195,7 +196,11 @@ test('bodies wait for room in the order in which they came', async () => {
     received.push((await request.toArray()).join(''));
     response.end();
   });
-  const { ask } = await relayTo(router, { bodyBudgetBytes: 10 });
+  const log: string[] = [];
+  const options = { bodyBudgetBytes: 10, trace: true, log: (line: string) => log.push(line) };
+  const { ask } = await relayTo(router, options);
+  const arrived = (count: number) =>
+    expect.poll(() => log.filter(line => line.includes('request received'))).toHaveLength(count);
   const uploads: ReadableStreamDefaultController<string>[] = [];
   const upload = (signal: AbortSignal | null = null) => {
     const body = new ReadableStream<string>({ start: control => void uploads.push(control) });
@@ -205,12 +210,12 @@ test('bodies wait for room in the order in which they came', async () => {
   const engine = new AbortController();
   const abandoned = upload(engine.signal);
   uploads[0]?.enqueue('1');
-  await pause(50);
+  await arrived(1);
   const first = upload();
   uploads[1]?.enqueue('2');
-  await pause(50);
+  await arrived(2);
   const second = ask('/v1/messages', { ...COMPLETION, body: '3' });
-  await pause(50);
+  await arrived(3);
   expect(received).toEqual([]);
 
   engine.abort();

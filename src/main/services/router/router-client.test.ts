@@ -4,10 +4,11 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
+import { PATIENCE_MS } from '../../../../test/support/patience.ts';
 import { RouterClient } from './router-client.ts';
 
 const KEY = `tv_${'k'.repeat(30)}`;
-const LIMITS = { idleMs: 5000, totalMs: 10_000 };
+const LIMITS = { idleMs: PATIENCE_MS, totalMs: PATIENCE_MS };
 
 test('asks the router everything that a signed-in user needs', async () => {
   const asked: string[] = [];
@@ -106,7 +107,7 @@ test('sends a recording and gives what was said, unless it is broken off', async
   const form = new FormData();
   form.set('model', 'openai/stand-in-transcription');
   form.set('file', new Blob([new Uint8Array(64_000)]), 'Звонок.wav');
-  const said = await client.audioTranscription(key, form, 5000);
+  const said = await client.audioTranscription(key, form, PATIENCE_MS);
   expect(said).toMatchObject({ duration: 2, text: expect.stringContaining('hear me') });
 
   const stuck = await clientOf((_, response) => void response.write('{'));
@@ -116,9 +117,9 @@ test('sends a recording and gives what was said, unless it is broken off', async
     response.writeHead(101, { connection: 'upgrade', upgrade: 'telepathy' }).end();
   });
   const away = { kind: 'offline', message: 'no answer' };
-  await expect(odd.audioTranscription(key, form, 5000)).rejects.toMatchObject(away);
+  await expect(odd.audioTranscription(key, form, PATIENCE_MS)).rejects.toMatchObject(away);
   const caller = new AbortController();
-  const broken = stuck.audioTranscription(key, form, 5000, caller.signal);
+  const broken = stuck.audioTranscription(key, form, PATIENCE_MS, caller.signal);
   setTimeout(() => caller.abort(new Error('the user left')), 100);
   await expect(broken).rejects.toThrow('the user left');
 });
@@ -155,7 +156,7 @@ test('a redirect takes neither the key nor a word of the user elsewhere', async 
   await expect(client.complete(KEY, 'm', '', 'private')).rejects.toMatchObject(offline);
   await expect(streamed(client)).rejects.toMatchObject(offline);
   const form = new FormData();
-  await expect(client.audioTranscription(KEY, form, 5000)).rejects.toMatchObject(offline);
+  await expect(client.audioTranscription(KEY, form, PATIENCE_MS)).rejects.toMatchObject(offline);
   expect(reached).toBe(0);
 });
 

@@ -2,11 +2,21 @@ import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { text } from 'node:stream/consumers';
-import { expect, test } from 'vitest';
+import { setTimeout as pause, setImmediate } from 'node:timers/promises';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { PATIENCE_MS } from '../../../../test/support/patience.ts';
 import { killAll, processesWith, stillRunning } from '../../../../test/support/processes.ts';
 import { decodeWslOutput, execCollect, launch, wrapChild } from './child-process.ts';
 
 const MEBIBYTE = 1024 ** 2;
+
+afterEach(() => void vi.useRealTimers());
+
+/** How many programs with the mark sleep by now, and how many there are. */
+const sleepersOf = (mark: string) => {
+  const all = processesWith(mark);
+  return [all.filter(({ command }) => command === 'sleep 60').length, all.length];
+};
 
 test('a program that never stops talking fills no memory', async () => {
   const script = `head -c ${20 * MEBIBYTE} /dev/zero; echo trouble >&2; exit 3`;
@@ -28,19 +38,32 @@ test.each([
 test('a program over its time is ended with all that it has started, deaf or not', async () => {
   const mark = `RUN=${randomUUID()}`;
   const script = `trap '' TERM; (sleep 60 &); setsid sleep 60 & echo started; sleep 60; sleep 60`;
-  const result = await execCollect(['env', mark, 'sh', '-c', script], { timeoutMs: 300 });
-  expect(result).toEqual({ code: null, stdout: 'started\n', stderr: '', timedOut: true });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const result = execCollect(['env', mark, 'sh', '-c', script], { timeoutMs: 300 });
+  await expect.poll(() => sleepersOf(mark)).toEqual([3, 4]);
+  vi.advanceTimersByTime(300);
+  expect(await result).toEqual({ code: null, stdout: 'started\n', stderr: '', timedOut: true });
   expect(processesWith(mark)).toEqual([]);
-}, 30_000);
+});
 
 test('background work that holds the output open does not hold back the result', async () => {
   const mark = `RUN=${randomUUID()}`;
-  const result = await execCollect(['env', mark, 'sh', '-c', 'sleep 2 & echo done'], {
+  onTestFinished(() => killAll(processesWith(mark)));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const result = execCollect(['env', mark, 'sh', '-c', 'sleep 60 & echo done'], {
     timeoutMs: 300,
   });
-  expect(result).toMatchObject({ code: 0, stdout: 'done\n', timedOut: true, truncated: true });
+  await expect.poll(() => sleepersOf(mark)).toEqual([1, 1]);
+  // The runtime hears of the shell's end only in its next round.
+  for (let round = 0; round < 3; round += 1) await setImmediate();
+  vi.advanceTimersByTime(300);
+  expect(await result).toMatchObject({
+    code: 0,
+    stdout: 'done\n',
+    timedOut: true,
+    truncated: true,
+  });
   expect(processesWith(mark)).toHaveLength(1);
-  expect(await stillRunning(mark, 4000)).toEqual([]);
 });
 
 test('two who end a program at once ask it once, and nothing is left of it', async () => {
@@ -61,16 +84,19 @@ test('two who end a program at once ask it once, and nothing is left of it', asy
 
 test('what a program leaves running at its own end goes too', async () => {
   const mark = `RUN=${randomUUID()}`;
+  // Otherwise what is left ends by itself after a while.
+  vi.useFakeTimers({ toFake: ['Date'] });
   const child = await launch(['env', mark, 'sh', '-c', 'sleep 60 & exit 0']);
   expect(await child.exited).toBe(0);
   // While a process takes up another program, the system shows no environment for it.
-  await expect.poll(() => processesWith(mark)).toHaveLength(1);
+  while (processesWith(mark).length !== 1) await pause(20);
   await child.kill();
   expect(processesWith(mark)).toEqual([]);
+  vi.useRealTimers();
 
   await launch(['env', mark, 'sh', '-c', 'sleep 60 & exit 0']);
-  expect(await stillRunning(mark, 5000)).toEqual([]);
-}, 30_000);
+  expect(await stillRunning(mark, PATIENCE_MS)).toEqual([]);
+});
 
 test('what runs ends with us also when we are killed; what was opened for the user stays', async () => {
   const mark = randomUUID();

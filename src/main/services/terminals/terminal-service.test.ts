@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { PATIENCE_MS } from '../../../../test/support/patience.ts';
 import { stillRunning } from '../../../../test/support/processes.ts';
 import type { TerminalEvent } from '../../../domain/terminals/terminal-tab.ts';
 import { spawnPseudoTerminal } from '../../../shell/system/pseudo-terminal.ts';
@@ -20,7 +21,7 @@ function shells(command?: () => Promise<TerminalLaunch>) {
   });
   onTestFinished(async () => {
     await service.closeAll();
-    expect(await stillRunning(mark, 5000)).toEqual([]);
+    expect(await stillRunning(mark, PATIENCE_MS)).toEqual([]);
   });
   const output = (id: string) => service.list('chat').find(tab => tab.id === id)?.backlog ?? '';
   return { service, events, output };
@@ -44,9 +45,9 @@ test('what is left of a long output is its end', async () => {
   const { service, output } = shells();
   const { id } = await service.open('chat', 80, 24);
   service.write(id, "head -c 300000 /dev/zero | tr '\\0' x; echo en''d\r");
-  await expect.poll(() => output(id), { timeout: 30_000 }).toContain('xend');
+  await expect.poll(() => output(id)).toContain('xend');
   expect(output(id)).toHaveLength(262_144);
-}, 60_000);
+});
 
 test('closing ends also what ignores it', async () => {
   const { service, events, output } = shells();
@@ -56,7 +57,7 @@ test('closing ends also what ignores it', async () => {
   await service.close(id);
   expect(service.list('chat')).toEqual([]);
   expect(events.some(({ type }) => type === 'exit')).toBe(false);
-}, 30_000);
+});
 
 test('a chat has eight terminals at most, and none that was still on its way when it was left', async () => {
   const { service } = shells();
@@ -79,7 +80,7 @@ test('a chat has eight terminals at most, and none that was still on its way whe
   await expect(open).rejects.toThrow('operation-cancelled');
   await closed;
   expect(dispose).toHaveBeenCalledOnce();
-}, 30_000);
+});
 
 test('an agent reads what a person would see', () => {
   const backlog = '\u001b]0;title\u0007\u001b[1;32mok\u001b[0m 10%\r20%\r\n\r\n   \r\n';

@@ -15,7 +15,7 @@ test('a turn that only compacts fails as too long, and one that works in between
     async script({ tools, messages }) {
       if (tools.length === 0) {
         // The engine must not run ahead of what the service has heard of it.
-        await vi.waitUntil(() => compactions() >= refused, { timeout: 30_000 });
+        await vi.waitUntil(() => compactions() >= refused);
         return [{ say: 'Summary' }];
       }
       const answer = answers[asked.length] ?? TOO_LONG;

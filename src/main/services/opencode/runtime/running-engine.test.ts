@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
 import { taskScript } from '../../../../../stand-ins/router/script.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
+import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import { buildConfig } from '../config/build-config.ts';
 import { configInput, MODEL, SETTINGS } from '../config/fixtures/config-input.ts';
@@ -17,7 +18,6 @@ const REQUESTS = z.array(z.object({ id: z.string() }));
 /** As much of a language server as the engine waits for. */
 const GREETING = '{"jsonrpc":"2.0","id":0,"result":{"capabilities":{}}}';
 const GREET = `printf 'Content-Length: ${GREETING.length}\\r\\n\\r\\n%s' '${GREETING}'; exec cat > /dev/null`;
-const TIMEOUT_MS = 10_000;
 const LARGE = { ...MODEL, id: 'openai/stand-in-large' };
 
 test('a configuration too large for one variable reaches the engine whole', async () => {
@@ -106,11 +106,11 @@ async function outputOfSteps(engine: TestEngine): Promise<readonly string[]> {
       isOver = true;
     });
   while (!isOver) {
-    const waiting = await listRuntimeRequests(engine, 'permission', directory, TIMEOUT_MS);
+    const waiting = await listRuntimeRequests(engine, 'permission', directory, PATIENCE_MS);
     for (const { id } of REQUESTS.parse(waiting)) {
       const answer = { reply: 'once' };
       const route = `/permission/${id}/reply`;
-      expect(await replyToRuntime(engine, route, directory, answer, TIMEOUT_MS)).toBe(true);
+      expect(await replyToRuntime(engine, route, directory, answer, PATIENCE_MS)).toBe(true);
     }
     await pause(50);
   }
@@ -125,5 +125,5 @@ async function outputOfSteps(engine: TestEngine): Promise<readonly string[]> {
 
 test('a reply to an engine that has ended is not taken', async () => {
   const runtime = { baseUrl: 'http://127.0.0.1:1', authorization: '' };
-  expect(await replyToRuntime(runtime, '/question/q/reject', '/', {}, TIMEOUT_MS)).toBe(false);
+  expect(await replyToRuntime(runtime, '/question/q/reject', '/', {}, PATIENCE_MS)).toBe(false);
 });

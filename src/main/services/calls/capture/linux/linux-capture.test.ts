@@ -34,6 +34,12 @@ class Heard {
     return this.samples(side).length / 16_000;
   }
 
+  /** What sounds in the last half second. */
+  tones(side: AudioChannel): readonly number[] {
+    const newest = this.samples(side).subarray(-8000);
+    return [500, 1000, 2000, 3000].filter(hertz => loudnessOf(hertz, newest) > 0.05);
+  }
+
   async until(side: AudioChannel, seconds: number): Promise<void> {
     await expect.poll(() => this.seconds(side), { timeout: PATIENCE_MS }).toBeGreaterThan(seconds);
   }
@@ -53,56 +59,44 @@ async function capture(pids: readonly number[], options?: CaptureOptions) {
   return { heard, session, log };
 }
 
-test(
-  'a call sounds like all that its program plays, and like nothing else',
-  async () => {
-    const app = sound.listen('zoom');
-    const music = { hertz: 500, seconds: 60 };
-    sound.play(music);
-    sound.speak({ hertz: 2000, seconds: 60 });
-    const first = sound.play({ hertz: 1000, seconds: 60 }, 'zoom');
-    await expect.poll(() => sound.control('list', 'short', 'sink-inputs')).toMatch(/\n.*\n.*\n/);
-    const { heard, session } = await capture([app.pid ?? 0]);
-    await heard.until('them', 2);
-    sound.play({ hertz: 3000, seconds: 60 }, 'zoom');
-    await heard.until('them', 4);
-    first.kill();
-    await heard.until('them', 6);
-    await session.stop();
-    const tones = (side: AudioChannel, from: number) => {
-      const part = heard.samples(side).subarray(from * 16_000, (from + 0.5) * 16_000);
-      return [500, 1000, 2000, 3000].filter(hertz => loudnessOf(hertz, part) > 0.05);
-    };
-    expect(tones('them', 1)).toEqual([1000]);
-    expect(tones('them', 3.4)).toEqual([1000, 3000]);
-    expect(tones('them', 5.4)).toEqual([3000]);
-    expect(tones('me', 5.4)).toEqual([2000]);
-    expect(heard.ends).toEqual([]);
-  },
-  PATIENCE_MS,
-);
+test('a call sounds like all that its program plays, and like nothing else', async () => {
+  const app = sound.listen('zoom');
+  const music = { hertz: 500, seconds: 60 };
+  sound.play(music);
+  sound.speak({ hertz: 2000, seconds: 60 });
+  const first = sound.play({ hertz: 1000, seconds: 60 }, 'zoom');
+  await expect.poll(() => sound.control('list', 'short', 'sink-inputs')).toMatch(/\n.*\n.*\n/);
+  const { heard, session } = await capture([app.pid ?? 0]);
+  await heard.until('them', 1);
+  await expect.poll(() => heard.tones('them')).toEqual([1000]);
+  sound.play({ hertz: 3000, seconds: 60 }, 'zoom');
+  await expect.poll(() => heard.tones('them')).toEqual([1000, 3000]);
+  first.kill();
+  await expect.poll(() => heard.tones('them')).toEqual([3000]);
+  await expect.poll(() => heard.tones('me')).toEqual([2000]);
+  await session.stop();
+  expect(heard.ends).toEqual([]);
+});
 
-test(
-  'both sides stay on one timeline, whatever holds one of them up',
-  async () => {
-    // The microphone hears the speakers: whatever sounds is on both sides at the same time.
-    await sound.control('set-default-source', 'speakers.monitor');
-    sound.play(noiseOf(60));
-    const { heard, session } = await capture([]);
-    const delayAt = (second: number) => {
-      const part = (side: AudioChannel) =>
-        heard.samples(side).subarray(second * 16_000, (second + 1) * 16_000);
-      return Math.abs(delayBetween(part('me'), part('them'))) / 16;
-    };
-    await heard.until('me', 2);
-    const stalled = parecOf('@DEFAULT_SOURCE@');
-    process.kill(stalled, 'SIGSTOP');
-    await heard.until('me', 5);
-    process.kill(stalled, 'SIGCONT');
-    await heard.until('me', 8);
-    await session.stop();
-    expect(delayAt(0.5)).toBeLessThan(40);
-    expect(delayAt(6.5)).toBeLessThan(40);
-  },
-  PATIENCE_MS,
-);
+test('both sides stay on one timeline, whatever holds one of them up', async () => {
+  // The microphone hears the speakers: whatever sounds is on both sides at the same time.
+  await sound.control('set-default-source', 'speakers.monitor');
+  sound.play(noiseOf(60));
+  const { heard, session } = await capture([]);
+  const delayAt = (second: number) => {
+    const part = (side: AudioChannel) =>
+      heard.samples(side).subarray(second * 16_000, (second + 1) * 16_000);
+    return Math.abs(delayBetween(part('me'), part('them'))) / 16;
+  };
+  await heard.until('me', 2);
+  const stalled = parecOf('@DEFAULT_SOURCE@');
+  process.kill(stalled, 'SIGSTOP');
+  await heard.until('me', 5);
+  process.kill(stalled, 'SIGCONT');
+  const resumed = heard.seconds('me');
+  await heard.until('me', resumed + 3);
+  await heard.until('them', resumed + 3);
+  await session.stop();
+  expect(delayAt(0.5)).toBeLessThan(40);
+  expect(delayAt(resumed + 1.5)).toBeLessThan(40);
+});
