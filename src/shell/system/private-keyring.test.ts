@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { killInTheMidst } from '../../../test/support/killed-process.ts';
+import { PATIENCE_MS } from '../../../test/support/patience.ts';
 import { processesWith, stillRunning } from '../../../test/support/processes.ts';
 import { temporaryFolder } from '../../../test/support/temporary-folder.ts';
 import { startPrivateKeyring } from './private-keyring.ts';
@@ -14,7 +15,7 @@ test('a private keyring ends with its process, even when that is killed, and sta
     console.log((await startPrivateKeyring(${JSON.stringify(folder)})).bus);
   `;
   await killInTheMidst(program, () => expect(processesWith(mark)).toHaveLength(1));
-  expect(await stillRunning(mark, 10_000)).toEqual([]);
+  expect(await stillRunning(mark, PATIENCE_MS)).toEqual([]);
   const next = await startPrivateKeyring(folder);
   await next.stop();
 });

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
+import { PATIENCE_MS } from '../../../../test/support/patience.ts';
 import { statusOf } from '../../../../test/support/records/status-of.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
@@ -14,7 +15,6 @@ import type { LiveSettings } from '../settings/settings-service.ts';
 import { runCloseSteps } from '../shutdown.ts';
 import { createHostServices } from './create-host-services.ts';
 
-const ENGINE_TASK_MS = 30_000;
 const MODEL = 'mistral/stand-in-small';
 
 setLogConsole(false);
@@ -56,7 +56,7 @@ test('an engine reaches the models with its own token, until that is taken back'
   const { stdout, stderr } = await driver.exec({
     command: [engine ?? '', 'run', 'Say it'],
     env: engineEnv(models, SANDBOX_KEY_PREFIX + sandboxKey),
-    timeoutMs: ENGINE_TASK_MS,
+    timeoutMs: PATIENCE_MS,
   });
   expect(stdout, stderr).toContain(answer);
 

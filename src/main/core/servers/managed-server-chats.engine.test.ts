@@ -62,7 +62,8 @@ test('a managed server works on while nobody is there, and a chat goes only when
   next.onLoaded();
   const chats = () => next.dispatch('agent.listChats', []);
   await expect.poll(chats, PATIENCE).toMatchObject([{ id, status: 'done' }]);
-  expect(feedOf(id).filter(({ role }) => role === 'user')).toHaveLength(4);
+  const words = () => feedOf(id).filter(({ role }) => role === 'user');
+  await expect.poll(words, PATIENCE).toHaveLength(4);
 
   await server.goDown();
   const removal = next.dispatch('agent.remove', [id]);

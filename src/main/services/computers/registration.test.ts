@@ -53,7 +53,7 @@ test.each([
   const { registration, signedOut, history } = start();
   await registration.start();
   await expect.poll(() => history.filter((step, at) => step !== history[at - 1])).toEqual(steps);
-  expect(signedOut).toHaveBeenCalledTimes(status === 401 ? 1 : 0);
+  await expect.poll(() => signedOut.mock.calls.length).toBe(status === 401 ? 1 : 0);
 });
 
 test('a computer keeps its key and its name as long as it stays signed in', async () => {

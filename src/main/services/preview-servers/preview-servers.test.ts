@@ -1,7 +1,9 @@
+import { once } from 'node:events';
 import { mkdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { PATIENCE_MS } from '../../../../test/support/patience.ts';
 import { stillRunning } from '../../../../test/support/processes.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import type { PreviewServer } from '../../../domain/preview-servers/preview-server.ts';
@@ -49,7 +51,7 @@ async function task(script = SERVE, options: Partial<PreviewServersOptions> = {}
   });
   onTestFinished(async () => {
     await previews.closeAll();
-    expect(await stillRunning(mark, 5000)).toEqual([]);
+    expect(await stillRunning(mark, PATIENCE_MS)).toEqual([]);
   });
   return { folder, port, place, previews, told, notices };
 }
@@ -122,6 +124,7 @@ test('a port that somebody else serves, and a fifth server, are refused', async 
   const { previews, port } = await task();
   const other = createServer().listen(port, '127.0.0.1');
   onTestFinished(() => void other.close());
+  await once(other, 'listening');
   await expect(previews.start('chat', 'web')).rejects.toThrow('port-taken-on-host');
 
   const busy = await task('setInterval(() => {}, 1000)');

@@ -194,12 +194,13 @@ test('joins streamed text across characters and lines that are cut anywhere', as
 });
 
 const BEGUN = 'data: {"choices":[{"delta":{"content":"Half"}}]}\n';
+const SILENT = 'no data for 0 s';
 const ENDED_EARLY = 'ended before the answer was complete';
 
 test.each([
   ['an end too early', (response: ServerResponse) => response.end(), 'offline', ENDED_EARLY],
   ['a cut line', (response: ServerResponse) => response.destroy(), 'offline', ''],
-  ['silence', () => {}, 'offline', 'no data for 0 s'],
+  ['silence', () => {}, 'offline', SILENT],
   [
     'an error',
     (response: ServerResponse) => response.write('data: {"error":{"message":"Overloaded"}}\n'),
@@ -210,7 +211,7 @@ test.each([
   const client = await clientOf(
     (_, response) => void response.write(BEGUN, () => follow(response)),
   );
-  const limits = { idleMs: 200, totalMs: 800 };
+  const limits = { ...LIMITS, ...(message === SILENT && { idleMs: 200 }) };
   const failure = { kind, message: expect.stringContaining(message) };
   await expect(streamed(client, limits)).rejects.toMatchObject(failure);
 });
@@ -219,8 +220,7 @@ test('text followed by a torrent of nothing is no answer', async () => {
   const client = await clientOf(
     (_, response) => void response.write(BEGUN, () => keepAlive(response)),
   );
-  // A busy machine may hold the torrent up, but not for this long.
-  const limits = { idleMs: 3000, totalMs: 4000 };
+  const limits = { ...LIMITS, totalMs: 1000 };
   const failure = { kind: 'offline', message: expect.stringContaining('timeout') };
   await expect(streamed(client, limits)).rejects.toMatchObject(failure);
 });

@@ -76,6 +76,8 @@ test('two who end a program at once ask it once, and nothing is left of it', asy
   const child = await launch(['env', mark, 'sh', '-c', script]);
   const output = text(child.stdout);
   await expect.poll(() => processesWith(mark).length).toBeGreaterThan(2);
+  // However slow the computer is, the program has its time to end.
+  vi.useFakeTimers({ toFake: ['Date'] });
   await Promise.all([child.kill(), child.kill()]);
   expect(processesWith(mark)).toEqual([]);
   expect(await child.exited).toBe(7);

@@ -136,8 +136,8 @@ test('a changed rule holds for connections that are open already', async () => {
 test('a failed load tells its true cause', async () => {
   const { page, events } = await open('failing');
   const failures: [url: string, errno: number][] = [
-    ['http://127.0.0.1:47813/', -102],
-    ['https://127.0.0.1:47813/', -102],
+    ['http://127.0.0.1:81/', -102],
+    ['https://127.0.0.1:81/', -102],
     ['http://nowhere.invalid/', -105],
     [at('silent'), -324],
     ['file:///etc/hostname', -20],
@@ -145,7 +145,7 @@ test('a failed load tells its true cause', async () => {
   for (const [url, errno] of failures) {
     await expect(page.load(url), url).rejects.toMatchObject({ name: 'PageLoadError', errno });
   }
-  const url = 'http://127.0.0.1:47814/';
+  const url = 'http://127.0.0.1:82/';
   await evaluate(page, `location = '${url}'`);
   await expect.poll(() => events).toContainEqual({ type: 'load-failed', code: -102, url });
 });

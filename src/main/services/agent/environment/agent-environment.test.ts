@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { startTestEnvironment } from '../../../../../test/support/agent/test-environment.ts';
+import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { processesWith, stillRunning } from '../../../../../test/support/processes.ts';
 import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
@@ -210,6 +211,6 @@ async function computerWithAgents(changes: Partial<AgentOptions> = {}) {
   return {
     computer,
     engines: () => processesWith(mark),
-    enginesLeft: () => stillRunning(mark, 5000),
+    enginesLeft: () => stillRunning(mark, PATIENCE_MS),
   };
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { playerOf, taskScript } from '../../../../../stand-ins/router/script.ts';
 import { askingAgent, shell } from '../../../../../test/support/agent/asking-agent.ts';
+import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { listRuntimeRequests } from '../../opencode/runtime/runtime-requests.ts';
 
 test('an answer for the whole chat is asked for once', async () => {
@@ -127,7 +128,9 @@ test('a stopped turn waits for no answer any more, and the next one is its own',
   const { env } = service.context;
   const directory = env?.dirs.get(id) ?? '';
   for (const kind of ['permission', 'question'] as const) {
-    expect(env && (await listRuntimeRequests(env.runtime, kind, directory, 5000))).toEqual([]);
+    expect(env && (await listRuntimeRequests(env.runtime, kind, directory, PATIENCE_MS))).toEqual(
+      [],
+    );
   }
   await service.send(id, 'Go on');
   const [card] = await agent.asked(1);

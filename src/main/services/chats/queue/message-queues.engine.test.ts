@@ -8,56 +8,46 @@ import { temporaryFolder } from '../../../../../test/support/temporary-folder.ts
 import { MessageQueues } from './message-queues.ts';
 import { saveStoredQueue } from './stored-queues.ts';
 
-const TURNS_MS = 60_000;
+test('no message is lost or answered twice, whatever the user stops and sends before others', async () => {
+  const { agent, queues, asked } = await queuedAgent();
+  const { id } = agent.newChat();
+  const add = (text: string) => queues.add(id, text, [], []).id;
 
-test(
-  'no message is lost or answered twice, whatever the user stops and sends before others',
-  async () => {
-    const { agent, queues, asked } = await queuedAgent();
-    const { id } = agent.newChat();
-    const add = (text: string) => queues.add(id, text, [], []).id;
+  add('stopped on its way');
+  await agent.service.stop(id);
+  await expect.poll(() => queues.get(id).items).toHaveLength(1);
+  expect(queues.get(id).paused).toBe('stopped');
+  add('second');
 
-    add('stopped on its way');
-    await agent.service.stop(id);
-    await expect.poll(() => queues.get(id).items).toHaveLength(1);
-    expect(queues.get(id).paused).toBe('stopped');
-    add('second');
+  queues.resume(id);
+  await agent.reached(id, 'running');
+  await queues.sendNow(id, add('urgent'));
+  const order = ['urgent', 'stopped on its way', 'second'];
+  await expect.poll(() => asked).toEqual(order);
+  await agent.reached(id, 'done');
+  const feed = await agent.service.messages(id);
+  expect(feed.map(message => (message.role === 'user' ? message.text : message.status))).toEqual(
+    order.flatMap(text => [text, 'done']),
+  );
+});
 
-    queues.resume(id);
-    await agent.reached(id, 'running');
-    await queues.sendNow(id, add('urgent'));
-    const order = ['urgent', 'stopped on its way', 'second'];
-    await expect.poll(() => asked).toEqual(order);
-    await agent.reached(id, 'done');
-    const feed = await agent.service.messages(id);
-    expect(feed.map(message => (message.role === 'user' ? message.text : message.status))).toEqual(
-      order.flatMap(text => [text, 'done']),
-    );
-  },
-  TURNS_MS,
-);
-
-test(
-  'a message is answered once, although the connection broke when the agent had it',
-  async () => {
-    const profile = temporaryFolder();
-    const file = { id: 'file', name: 'notes.txt', kind: 'file', size: 5 } as const;
-    const path = join(profile, file.name);
-    writeFileSync(path, 'notes');
-    const { agent, queues, asked } = await queuedAgent(profile, text => {
-      if (text === 'first') throw new Error('agent-prompt-outcome-unknown');
-    });
-    const { id } = agent.newChat();
-    queues.add(id, 'first', [file], [{ ...file, path }]);
-    queues.add(id, 'second', [], []);
-    const answered = [expect.stringMatching(/^first\n.*notes\.txt/s), 'second'];
-    await expect.poll(() => asked).toEqual(answered);
-    await agent.reached(id, 'done');
-    expect(queues.all()).toEqual({});
-    expect(await agent.service.messages(id)).toHaveLength(4);
-  },
-  TURNS_MS,
-);
+test('a message is answered once, although the connection broke when the agent had it', async () => {
+  const profile = temporaryFolder();
+  const file = { id: 'file', name: 'notes.txt', kind: 'file', size: 5 } as const;
+  const path = join(profile, file.name);
+  writeFileSync(path, 'notes');
+  const { agent, queues, asked } = await queuedAgent(profile, text => {
+    if (text === 'first') throw new Error('agent-prompt-outcome-unknown');
+  });
+  const { id } = agent.newChat();
+  queues.add(id, 'first', [file], [{ ...file, path }]);
+  queues.add(id, 'second', [], []);
+  const answered = [expect.stringMatching(/^first\n.*notes\.txt/s), 'second'];
+  await expect.poll(() => asked).toEqual(answered);
+  await agent.reached(id, 'done');
+  expect(queues.all()).toEqual({});
+  expect(await agent.service.messages(id)).toHaveLength(4);
+});
 
 /** A real agent that answers everything, with queues before its chats. */
 async function queuedAgent(profile = temporaryFolder(), afterSending = (_text: string) => {}) {

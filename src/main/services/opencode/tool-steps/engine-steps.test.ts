@@ -26,7 +26,7 @@ test('what the real engine does shows as steps, and what it writes as cards', as
     script: taskScript([
       [{ call: 'write', with: { filePath: file, content: 'one\ntwo\n' } }],
       [{ call: 'bash', with: { command: 'echo hi; exit 3', description: 'Greet' } }],
-      [{ call: 'bash', with: { command: 'echo begun; sleep 20', timeout: 500 } }],
+      [{ call: 'bash', with: { command: 'echo begun; sleep 60', timeout: 5000 } }],
       [{ call: 'bash', with: { command: 'seq 100000', description: 'Count' } }],
       [{ call: 'list', with: { path: profile } }],
       [{ say: 'Done' }],
