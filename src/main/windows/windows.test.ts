@@ -104,6 +104,7 @@ test('with a tray a closed window only hides, and one that begins hidden stays s
   await windows.showAll();
   expect(windows.all.map(({ state }) => state.visible)).toEqual([true, true]);
   hidden.destroy();
+  await expect.poll(() => windows.all).toEqual([first]);
   closesToTray = false;
 });
 
@@ -114,7 +115,7 @@ test.each([
   shell.windows[0]?.devtools.sendRaw(end).catch(() => {});
   await expect.poll(() => first.closed).toBe(true);
   await expect.poll(() => windows.main?.state.visible).toBe(true);
-  expect(await textOf(0)).toBe('A page');
+  await expect.poll(() => textOf(0)).toBe('A page');
   expect(lastClosed).toBe(0);
   first = windows.all[0] ?? first;
 });
