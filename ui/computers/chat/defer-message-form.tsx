@@ -1,4 +1,4 @@
-import { type FormEvent, type KeyboardEvent, useId } from 'react';
+import { type FormEvent, type KeyboardEvent, useId, useLayoutEffect, useRef } from 'react';
 import { MESSAGE_TEXT_MAX } from '../../../src/domain/chats/message-limits.ts';
 import { useHomeApp } from '../../app/app-context.tsx';
 import type { Action } from '../../app/use-action.ts';
@@ -21,7 +21,15 @@ export function DeferMessageForm({ draftKey, action }: DeferMessageFormProps) {
   const { drafts, peers } = useHomeApp();
   const { text, attachments, setText, removeAttachment } = useDraft(draftKey);
   const hintId = useId();
+  const field = useRef<HTMLTextAreaElement>(null);
   const hasFiles = attachments.length > 0;
+
+  // The computer may go away while the user writes in the composer.
+  useLayoutEffect(() => {
+    const end = field.current?.value.length ?? 0;
+    field.current?.focus();
+    field.current?.setSelectionRange(end, end);
+  }, []);
 
   const submit = (event?: FormEvent) => {
     event?.preventDefault();
@@ -52,6 +60,7 @@ export function DeferMessageForm({ draftKey, action }: DeferMessageFormProps) {
         </p>
       )}
       <textarea
+        ref={field}
         className="message-field"
         rows={2}
         maxLength={MESSAGE_TEXT_MAX}

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { activeState, device } from '../../../src/application/computers/peers.fixture.ts';
 import type { AssistantMessage } from '../../../src/domain/chats/chat-records.ts';
 import type { PermissionPart, QuestionPart } from '../../../src/domain/chats/message-parts.ts';
 import { answer, question } from '../../../test/support/records/chat-records.ts';
@@ -77,6 +78,18 @@ test('a message that is refused over there comes back, and one in doubt stays in
     ['desk', 'c1', 'Go on', [], false],
     ['desk', 'c1', 'Go on', [], false],
   ]);
+});
+
+test('whoever writes while the computer goes away writes on', async () => {
+  await using chat = await opened({ messages: [] });
+  const { page } = chat;
+  await page.getByRole('textbox', { name: 'Message the agent on Work desk' }).click();
+  await page.keyboard.type('Later, ');
+  const away = device('desk', { name: 'Work desk', presence: 'offline' });
+  await chat.tell({ type: 'state', state: activeState(away) });
+  await page.getByRole('button', { name: 'Send later' }).waitFor();
+  await page.keyboard.type('or now');
+  expect(await page.getByRole('textbox').inputValue()).toBe('Later, or now');
 });
 
 test('a computer that sleeps gets the message later, and what is written meanwhile stays', async () => {
