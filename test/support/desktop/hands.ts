@@ -2,7 +2,7 @@
  * Uses the application as its user does: with the pointer of the screen and the keys of a keyboard,
  * through the window manager and the browser. `App`'s own keys and clicks reach the page directly.
  */
-
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Place, Target } from '../application/page-sight.ts';
 import { PATIENCE_MS } from '../patience.ts';
 import { keysFor, type Layout, shortcutKeys } from './keyboard-layouts.ts';
@@ -14,6 +14,15 @@ const PAGE_ON_SCREEN = `[
   screenY + outerHeight - innerHeight,
   devicePixelRatio,
 ]`;
+
+/** The page takes its time with a press: what is looked for next must not be what stood there before. */
+const WATCH_PRESS = `(
+  globalThis.pressTaken = false,
+  addEventListener('mouseup', () => { pressTaken = true }, { capture: true, once: true })
+)`;
+/** Of a press that a page within the page takes, or that closes the window, nobody tells. */
+const UNTOLD_MS = 2000;
+const LOOK_AGAIN = 10;
 
 /** The application as far as hands need it: where things are in its page. */
 interface PageUnderHands {
@@ -33,8 +42,12 @@ export class Hands {
   /** Waits until it can be clicked, and finds it as `App.click` does. */
   async click(target: Target, button: 'left' | 'right' = 'left'): Promise<void> {
     await this.hover(target);
+    await this.#app.evaluate(WATCH_PRESS);
     const pressed = button === 'left' ? 1 : 3;
     await this.#screen.point({ down: pressed }, { up: pressed });
+    const end = performance.now() + UNTOLD_MS;
+    const isTaken = () => this.#app.evaluate('globalThis.pressTaken').catch(() => true);
+    while ((await isTaken()) === false && performance.now() < end) await pause(LOOK_AGAIN);
   }
 
   /** With `isFelt` the hand trembles there until the window shows that it takes notice. */
