@@ -28,6 +28,7 @@ test('the branch of a task’s folder is changed beside the message, with a Russ
   const { hands } = app;
   await hands.click(/^Файлы и папки:/);
   await hands.click('Добавить папку');
+  await app.see('Папки задачи');
   await hands.press('Escape');
   await hands.click('Ветка: main');
   await hands.writeIn('ru');

@@ -1,7 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { APPLICATION_NAME } from '../src/shared/build-settings.ts';
 import { taskScript } from '../stand-ins/router/script.ts';
 import { shell } from './support/agent/asking-agent.ts';
 import { systemSpeaks } from './support/application/app-process.ts';
@@ -32,6 +31,7 @@ test('what a task has changed is looked at, committed, pushed and replaced besid
   const { hands } = app;
   await hands.click(/^Файлы и папки:/);
   await hands.click('Добавить папку');
+  await app.see('Папки задачи');
   await hands.press('Escape');
   await hands.click({ css: '.composer textarea' });
   await hands.writeIn('ru');
@@ -58,8 +58,9 @@ test('what a task has changed is looked at, committed, pushed and replaced besid
   await expect.poll(() => git('log', '-1', '--format=%s')).toBe('правка');
   expect(git('status', '--porcelain')).toBe('');
 
+  const window = await screen.focused();
   await hands.click('Запушить');
-  await expect.poll(() => screen.windows(APPLICATION_NAME)).toHaveLength(2);
+  await screen.windowOver(window);
   await hands.press('Tab');
   await hands.press('Enter');
   await expect.poll(() => notes.git('for-each-ref')).toContain(git('rev-parse', 'HEAD'));
