@@ -37,14 +37,17 @@ test('a call is recorded by itself, and transcribed although the application was
   await expect.poll(() => stateOf(app)).toMatchObject({ recording: { appId: 'zoom', auto: true } });
   const id = (await stateOf(app)).recording?.callId ?? '';
   await expect.poll(() => app.events.some(hearsBothSides)).toBe(true);
-  // Of less than a second nothing is kept.
   const recording = join(activeProfileDir(profile.dataDir), 'transcription/calls', id, 'audio.wav');
-  await expect.poll(() => statSync(recording).size).toBeGreaterThan(2 * BYTES_A_SECOND);
+  const recorded = () => statSync(recording, { throwIfNoEntry: false })?.size ?? 0;
+  // Of less than a second nothing is kept, and one side may have been heard long before the other.
+  const before = recorded();
+  await expect.poll(recorded).toBeGreaterThan(before + 2 * BYTES_A_SECOND);
   kill = async () => {
     kill = async () => {};
     await app.kill();
   };
-  await app.call('transcription.stopRecording', false);
+  // The end may come before the answer.
+  app.call('transcription.stopRecording', false).catch(() => {});
   await asked.promise;
 
   const next = await profile.start();
