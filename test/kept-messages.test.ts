@@ -33,7 +33,8 @@ test.each(['kill', 'stop'] as const)(
     await app.call('agent.sendQueuedNow', ID, message?.id);
     await expect.poll(() => asked).toEqual(['Hello', 'And now?']);
     await expect.poll(queues).toEqual({});
-    expect(onTheirWay()).toBe('0');
+    // A slow agent takes a message before its chat shows it.
+    await expect.poll(onTheirWay).toBe('0');
   },
 );
 
@@ -69,5 +70,5 @@ test('what was written ahead outlives the application, and then waits for the us
     message => message.role === 'user' && message.text === 'one',
   );
   expect(sent).toMatchObject({ attachments: [{ name: 'note.txt', size: 9 }] });
-  expect(await queueOf(app)).toBeUndefined();
+  await expect.poll(() => queueOf(app)).toBeUndefined();
 });

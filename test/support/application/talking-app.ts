@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ModelRequest } from '../../../stand-ins/router/script.ts';
+import { PATIENCE_MS } from '../patience.ts';
 import { workingApp } from './working-app.ts';
 
 /** Its agent answers everything with a word, after `first` the first time. */
@@ -15,7 +16,14 @@ export async function talkingApp(first: readonly { readonly pause: number }[] = 
     return [...(asked.length === 1 ? first : []), { say: 'Done' }];
   });
   const query = (file: string, sql: string) =>
-    execFileSync('sqlite3', ['-readonly', join(dataDir, file), sql])
+    // Whoever opens or closes a database keeps others out for a moment.
+    execFileSync('sqlite3', [
+      '-readonly',
+      '-cmd',
+      `.timeout ${PATIENCE_MS}`,
+      join(dataDir, file),
+      sql,
+    ])
       .toString()
       .trim();
   const engine = 'engine/data/opencode/opencode.db';
