@@ -83,7 +83,7 @@ test('a message for a computer that is off waits in the window, and is answered 
   await own.click(/^Home/);
   await own.click(/^Office/);
   await own.click('The report');
-  await own.click({ css: '.composer-box textarea' });
+  await own.click({ css: 'form.composer-box textarea' });
   await own.type('Finish it');
   await own.press('Enter');
   await own.see({ css: '.deferred-messages' });
