@@ -6,6 +6,7 @@ import { taskScript } from '../stand-ins/router/script.ts';
 import { startApp } from './support/application/app.ts';
 import { workingApp } from './support/application/working-app.ts';
 import { disposableFolder } from './support/disposable-folder.ts';
+import { PATIENCE_MS } from './support/patience.ts';
 import { killMarked, ProcessMark, stillRunning } from './support/processes.ts';
 import { PROFILE_SCHEMA } from './support/records/profile-schema.ts';
 
@@ -22,7 +23,7 @@ test('an application killed at work leaves no process, and the next start works'
 });
 
 test('the engine and its commands count among the processes of their application alone', async () => {
-  const command = 'env -i setsid sleep 61';
+  const command = 'env -i setsid sleep 6100';
   const script = taskScript([[{ call: 'bash', with: { command, description: 'Waits' } }]]);
   const app = await (await workingApp(script)).start();
   await using other = await startApp();
@@ -30,9 +31,9 @@ test('the engine and its commands count among the processes of their application
   await app.type('Wait');
   await app.click('Send');
   const commands = () => app.processes().map(({ command }) => command);
-  await expect.poll(commands).toContain('sleep 61');
+  await expect.poll(commands).toContain('sleep 6100');
   await other.kill();
-  expect(commands()).toContain('sleep 61');
+  expect(commands()).toContain('sleep 6100');
   await expect(app.allEnded(0)).rejects.toThrow(/left behind: .*opencode serve/);
   await app.ended;
 });
@@ -74,5 +75,5 @@ test('the start command opens a window without a display, and Ctrl+C ends all of
   expect(output).toContain('There is no display here');
   process.kill(-(command.pid ?? 0), 'SIGINT');
   expect(await ended).toBe(0);
-  expect(await stillRunning(mark, 5000)).toEqual([]);
+  expect(await stillRunning(mark, PATIENCE_MS)).toEqual([]);
 });
