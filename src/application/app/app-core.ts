@@ -80,7 +80,7 @@ export interface AppCoreOptions {
   /** How a page in a browser signs in and out at its host. */
   readonly webSession?: WebSession;
   /** How the browser around the page shows notices. */
-  readonly browserNotifications?: BrowserNotifications;
+  readonly browserNotifications?: BrowserNotifications | undefined;
   /** Tells which installers of the desktop application there are. */
   readonly desktopRelease?: () => Promise<DesktopRelease>;
   /** The window's own application, when this one is of another computer that is driven from it. */
@@ -101,6 +101,7 @@ export class AppCore {
   readonly capabilities: Capabilities;
   readonly window: WindowApi;
   readonly webTabs: WebTabsApi;
+  readonly browserNotifications: BrowserNotifications | undefined;
   readonly store: AppStore;
   readonly optimistic: OptimisticRunner;
   readonly toasts: Toasts;
@@ -161,6 +162,7 @@ export class AppCore {
     this.#home = options.home;
     this.window = createWindowApi(options.capabilities, options.window);
     this.webTabs = options.webTabs ?? NO_WEB_TABS;
+    this.browserNotifications = options.browserNotifications;
     this.store = new AppStore(options.initialState ?? INITIAL_APP_STATE);
     this.drafts = options.drafts ?? new DraftStore();
     this.optimistic = new OptimisticRunner(this.store);
@@ -175,7 +177,7 @@ export class AppCore {
     this.auth = new AuthController(deps, options.webSession);
     this.sandbox = new SandboxController(deps);
     this.updates = new UpdatesController(deps);
-    this.notifications = new NotificationsController(deps, options.browserNotifications);
+    this.notifications = new NotificationsController(deps, this.browserNotifications);
     this.settings = new SettingsController(deps);
     this.decisions = new DecisionsController(deps);
     this.onboarding = new OnboardingController(deps);

@@ -2,6 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { chat } from '../../../test/support/records/chat-records.ts';
 import { SIGNED_IN, startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
+import type { BrowserNotifications } from '../settings/notifications-controller.ts';
 import { PEER_APP_IDLE_MS, PeerApps, peerPortsFactory } from './peer-apps.ts';
 import { activeState, device, peerView } from './peers.fixture.ts';
 
@@ -50,6 +51,27 @@ test('each application has its own chats, and pages of all computers are in the 
   home.peers.select('desk');
   there.openSearch();
   expect(home.store.get()).toMatchObject({ ui: { searchOpen: true }, peers: { selected: null } });
+});
+
+test("what the browser around the page does is there for the other computer's screens too", async () => {
+  const { home, apps } = await opened();
+  const release = { version: '2.0.0', date: null, installers: [], checksums: null };
+  vi.spyOn(home, 'desktopRelease').mockResolvedValue(release);
+  const browserNotifications: BrowserNotifications = {
+    enabled: () => true,
+    setEnabled() {},
+    requestPermission: async permission => permission,
+    subscribe(listener) {
+      listener('granted');
+      return () => {};
+    },
+  };
+  Object.assign(home, { browserNotifications });
+  const there = await apps.acquire(desk).ready;
+  expect(await there.desktopRelease()).toBe(release);
+  const told: unknown[] = [];
+  there.notifications.subscribeBrowser(state => told.push(state));
+  expect(told).toEqual([{ enabled: true, permission: 'granted' }]);
 });
 
 test('an application that is left stays for a while', async () => {

@@ -139,6 +139,8 @@ export class PeerApps {
       version: () => home.version,
       window: home.window,
       webTabs: home.webTabs,
+      browserNotifications: home.browserNotifications,
+      desktopRelease: () => home.desktopRelease(),
       initialState: initialAppState(os, home.store.get().settings.language),
       home,
     });
