@@ -1,7 +1,10 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { createServer, type IncomingHttpHeaders } from 'node:http';
+import { createServer, type IncomingHttpHeaders, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
@@ -10,6 +13,7 @@ import { processesWith } from '../../../../test/support/processes.ts';
 import type { ConnectorCatalogEntry } from '../../../domain/connectors/connector-catalog.ts';
 import { redactSecrets } from '../log/secrets.ts';
 import { ConnectorService } from './connector-service.ts';
+import { ConnectorGrants } from './gateway/connector-grants.ts';
 
 const KEY = 'key-with-"quotes"';
 const PROGRAM = '@modelcontextprotocol/server-everything/dist/index.js';
@@ -32,6 +36,26 @@ test('a key goes to its own service only, and a new one takes its place', async 
   service.redirectTo(elsewhere.entry.url);
   await expect(connectors.connect('mail')).rejects.toThrow('connector-api-key-connect-failed');
   expect(elsewhere.headers).toEqual([]);
+});
+
+test('an agent goes on with a service that has forgotten its session', async () => {
+  const service = await serviceWithSessions();
+  const { connectors, grants } = connectorsOf();
+  await connectors.connect('imported', {
+    server: { transport: 'http', url: service.url, headers: {} },
+  });
+  const { url } = await listening((...exchange) => void connectors.handleRequest(...exchange));
+  const engine = new Client({ name: 'engine', version: '1' });
+  const headers = { authorization: `Bearer ${grants.issue('imported')}` };
+  const address = new URL('/connectors/imported', url);
+  await engine.connect(
+    new StreamableHTTPClientTransport(address, { requestInit: { headers } }) as Transport,
+  );
+  service.forget();
+  expect((await engine.listTools()).tools).toHaveLength(1);
+  service.forget();
+  expect(await engine.callTool({ name: 'send' })).toEqual({ content: [] });
+  expect(service.sent).toHaveLength(1);
 });
 
 test('an imported command ends with all that it has started, and starts again when it ended', async () => {
@@ -60,24 +84,65 @@ test('an imported command ends with all that it has started, and starts again wh
 
 function connectorsOf(entry?: ConnectorCatalogEntry) {
   const rows = new Map<string, string | null>();
-  const connectors = new ConnectorService({
-    read: id => rows.get(id) ?? null,
-    write: (id, sealed) => rows.set(id, sealed),
-    encrypt: async text => text,
-    decrypt: async text => text,
-    async openExternal() {},
-    enabled: () => true,
-    approve: async () => ({ decision: 'allow' }),
-    catalogEntry: id => (id === entry?.id ? entry : undefined),
-  });
+  const grants = new ConnectorGrants();
+  const connectors = new ConnectorService(
+    {
+      read: id => rows.get(id) ?? null,
+      write: (id, sealed) => rows.set(id, sealed),
+      encrypt: async text => text,
+      decrypt: async text => text,
+      async openExternal() {},
+      enabled: () => true,
+      approve: async () => ({ decision: 'allow' }),
+      catalogEntry: id => (id === entry?.id ? entry : undefined),
+    },
+    grants,
+  );
   onTestFinished(() => connectors.close());
-  return { connectors, rows };
+  return { connectors, grants, rows };
+}
+
+async function listening(answer: RequestListener) {
+  const server = createServer(answer);
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(async () => {
+    server.closeAllConnections();
+    server.close();
+    await once(server, 'close');
+  });
+  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp` };
+}
+
+async function serviceWithSessions() {
+  const sessions = new Map<string, StreamableHTTPServerTransport>();
+  const sent: string[] = [];
+  const begin = async () => {
+    const tools = new McpServer({ name: 'mail', version: '1' });
+    tools.registerTool('send', {}, async ({ sessionId = '' }) => {
+      sent.push(sessionId);
+      return { content: [] };
+    });
+    const transport: StreamableHTTPServerTransport = new StreamableHTTPServerTransport({
+      sessionIdGenerator: randomUUID,
+      onsessioninitialized: id => void sessions.set(id, transport),
+    });
+    await tools.connect(transport as Transport);
+    return transport;
+  };
+  const { url } = await listening(async (request, response) => {
+    const id = request.headersDistinct['mcp-session-id']?.[0];
+    const session = id === undefined ? await begin() : sessions.get(id);
+    if (session) await session.handleRequest(request, response);
+    else response.writeHead(404).end();
+  });
+  return { url, sent, forget: () => sessions.clear() };
 }
 
 async function serviceWithKeys() {
   const headers: IncomingHttpHeaders[] = [];
   let elsewhere: string | undefined;
-  const server = createServer(async (request, response) => {
+  const { url } = await listening(async (request, response) => {
     if (elsewhere !== undefined) {
       response.writeHead(307, { location: elsewhere }).end();
       return;
@@ -89,13 +154,6 @@ async function serviceWithKeys() {
     await tools.connect(transport as Transport);
     await transport.handleRequest(request, response);
   });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  onTestFinished(async () => {
-    server.closeAllConnections();
-    server.close();
-    await once(server, 'close');
-  });
   const entry: ConnectorCatalogEntry = {
     id: 'mail',
     name: 'Mail',
@@ -103,7 +161,7 @@ async function serviceWithKeys() {
     description: { ru: '', en: '' },
     transport: 'remote',
     auth: 'api-key',
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`,
+    url,
     apiKey: { placement: 'header', name: 'X-Key', prefix: 'Token ' },
     checkedAt: '',
     evidence: [],
@@ -111,8 +169,8 @@ async function serviceWithKeys() {
   return {
     entry,
     headers,
-    redirectTo(url: string) {
-      elsewhere = url;
+    redirectTo(address: string) {
+      elsewhere = address;
     },
   };
 }

@@ -327,7 +327,11 @@ export class ConnectorService {
       version: this.#version,
       isAllowed: () =>
         !this.#isClosed && token !== '' && this.#grants.allows(token, id) && enabled(id),
-      reach: async (signal, folder) => {
+      reach: async (signal, folder, ended) => {
+        // Another call may have begun a new one already.
+        if (ended && this.#connections.get(id)?.client === ended) {
+          this.disconnect(id, false).catch(() => {});
+        }
         await this.connect(id, { interactive: false, signal, folder });
         const client = this.#connections.get(id)?.client;
         if (!client) throw new VerdalError('connector-reconnect-required');

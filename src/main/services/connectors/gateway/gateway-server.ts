@@ -1,5 +1,6 @@
 /** The tool server that answers one request of an engine with what a connector says. */
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPError } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { Server } from '@modelcontextprotocol/sdk/server/index.js';
 import {
   CallToolRequestSchema,
@@ -26,8 +27,8 @@ export interface GatewayConnector {
   readonly version: string;
   /** Asked again after every wait. */
   readonly isAllowed: () => boolean;
-  /** The connection, made if there is none. */
-  readonly reach: (signal: AbortSignal, folder: CallerFolder) => Promise<Client>;
+  /** The connection, made if there is none, or only the one that has ended. */
+  readonly reach: (signal: AbortSignal, folder: CallerFolder, ended?: Client) => Promise<Client>;
   /** The tools of a connector that starts only for a call; null when it has to be asked. */
   readonly offered: () => Promise<readonly Tool[] | null>;
   /** The connection as it is now. */
@@ -47,9 +48,9 @@ export function gatewayServer(
   const { id, version, isAllowed, reach, current, approve } = connector;
   const server = new Server({ name: `tarn-${id}`, version }, { capabilities: { tools: {} } });
 
-  const upstream = async (signal: AbortSignal, folder: CallerFolder) => {
+  const upstream = async (signal: AbortSignal, ended?: Client) => {
     assertAllowed();
-    const client = await reach(signal, folder);
+    const client = await reach(signal, folder, ended);
     assertAllowed();
     return client;
   };
@@ -61,11 +62,13 @@ export function gatewayServer(
     try {
       const offered = await connector.offered();
       if (offered) return maskedValues({ tools: [...offered] });
-      const client = await upstream(signal, folder);
-      const list = () => client.listTools(params, { signal, timeout: CATALOG_TOOLS_TIMEOUT_MS });
-      const tools = await list().catch(error => {
+      const client = await upstream(signal);
+      const list = (from: Client) =>
+        from.listTools(params, { signal, timeout: CATALOG_TOOLS_TIMEOUT_MS });
+      const tools = await list(client).catch(async error => {
+        if (wasSessionEnded(error)) return list(await upstream(signal, client));
         const mayRepeat = wasSocketReset(error) && !signal.aborted && isAllowed();
-        if (mayRepeat && current() === client) return list();
+        if (mayRepeat && current() === client) return list(client);
         throw error;
       });
       return maskedValues(tools);
@@ -78,13 +81,18 @@ export function gatewayServer(
     const call = { tool: params.name, args: params.arguments };
     const { decision } = await approve(call, folder, signal);
     if (decision !== 'allow' || signal.aborted || !isAllowed()) return DENIED;
-    const client = await upstream(signal, folder);
+    const client = await upstream(signal);
     if (signal.aborted) throw new Error('Connector is disabled');
-    try {
-      // Never repeated: the connector may have done what it doesn't answer for.
-      const result = await client.request({ method: 'tools/call', params }, CallToolResultSchema, {
+    const send = (to: Client) =>
+      to.request({ method: 'tools/call', params }, CallToolResultSchema, {
         signal,
         timeout: CALL_TOOL_TIMEOUT_MS,
+      });
+    try {
+      const result = await send(client).catch(async error => {
+        // Otherwise never repeated: the connector may have done what it doesn't answer for.
+        if (!wasSessionEnded(error)) throw error;
+        return send(await upstream(signal, client));
       });
       return maskedValues(result);
     } catch (error) {
@@ -92,6 +100,11 @@ export function gatewayServer(
     }
   });
   return server;
+}
+
+/** Services forget their sessions after a while. They do nothing then, and want a new one begun. */
+function wasSessionEnded(error: unknown): boolean {
+  return error instanceof StreamableHTTPError && error.code === 404;
 }
 
 /** Between two requests a service may end a connection that we are about to use again. */
