@@ -25,9 +25,9 @@ test('a widget gets the height it reports within bounds, and the theme of the wi
 });
 
 test('a widget reaches neither the network, nor the application, nor its window', async () => {
-  const { address, reached } = await listeningComputer();
+  const { address, udpAddress, reached } = await listeningComputer();
   const call = `const call = new RTCPeerConnection({ iceServers: [
-      { urls: 'stun:${address}' },
+      { urls: 'stun:${udpAddress}' },
       { urls: 'turn:${address}?transport=tcp', username: 'a', credential: 'b' },
     ] });
     call.createDataChannel('out');
@@ -137,7 +137,7 @@ async function clickInto(app: App, css: string): Promise<void> {
   await app.click({ css });
 }
 
-/** Notes every connection and every datagram that comes to its address. */
+/** Notes every connection and every datagram that comes to its addresses. */
 async function listeningComputer() {
   const reached: string[] = [];
   const server = createServer(connection => {
@@ -145,11 +145,16 @@ async function listeningComputer() {
     connection.destroy();
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  const socket = createSocket('udp4', () => reached.push('datagram')).bind(port, '127.0.0.1');
+  const socket = createSocket('udp4', () => reached.push('datagram')).bind(0, '127.0.0.1');
+  await once(socket, 'listening');
   onTestFinished(() => {
     server.close();
     socket.close();
   });
-  return { address: `127.0.0.1:${port}`, reached };
+  const addressOf = ({ port }: AddressInfo) => `127.0.0.1:${port}`;
+  return {
+    address: addressOf(server.address() as AddressInfo),
+    udpAddress: addressOf(socket.address()),
+    reached,
+  };
 }

@@ -169,6 +169,7 @@ export class App extends AppProcess {
       if (found) return found;
       await pause(LOOK_AGAIN);
     } while (performance.now() < end);
-    throw new Error(`${sourceOf(target)} ${complaint}; the window shows:\n${await this.text()}`);
+    const shown = `the window shows:\n${await this.text()}\nthe application said:\n${this.output}`;
+    throw new Error(`${sourceOf(target)} ${complaint}; ${shown}`);
   }
 }
