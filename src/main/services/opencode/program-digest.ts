@@ -17,11 +17,12 @@ export interface KnownDigest {
 export const knownDigests = new Map<string, KnownDigest>();
 
 export async function programDigest(path: string): Promise<string> {
-  const state = await stateOf(path);
+  const state = await programState(path);
   const found = knownDigests.get(path);
   if (state !== null && found?.state === state) return found.sha256;
   const sha256 = await sha256File(path);
-  if (state !== null && state === (await stateOf(path))) knownDigests.set(path, { state, sha256 });
+  if (state !== null && state === (await programState(path)))
+    knownDigests.set(path, { state, sha256 });
   return sha256;
 }
 
@@ -29,7 +30,7 @@ export async function programDigest(path: string): Promise<string> {
  * Other than the time of the last writing, that of the last change can't be set. Null while a later
  * change could look the same, as it always can on Windows.
  */
-async function stateOf(path: string): Promise<string | null> {
+export async function programState(path: string): Promise<string | null> {
   if (process.platform === 'win32') return null;
   const { dev, ino, size, ctimeMs, ctimeNs } = await stat(path, { bigint: true });
   const isSettled = BigInt(Date.now()) - ctimeMs > COARSEST_TIME_MS;
