@@ -45,6 +45,7 @@ export const ERROR_TEXT_KEYS = {
   'agent-binary-missing': 'chat.error.agentBinaryMissing',
   'agent-config-substitution-invalid': 'chat.error.agentConfigSubstitution',
   'agent-config-too-large': 'chat.error.agentConfigTooLarge',
+  'agent-environment-start-cancelled': 'chat.permission.note.environmentStopped',
   'agent-settings-apply-failed': 'chat.error.settingsApplyFailed',
   'agent-context-overflow': 'error.agentContextOverflow',
   'agent-content-filter': 'error.agentContentFilter',

@@ -53,6 +53,7 @@ test.each<[unknown, TextKey, TextParams?, string?]>([
   ],
   ['some-new-unconfirmed', 'remote.error.outcomeUnknown', {}, ' (some-new-unconfirmed)'],
   [new Error('another task is running in a different environment'), 'chat.error.environmentBusy'],
+  [new Error('Окружение задачи остановлено'), 'chat.permission.note.environmentStopped'],
   ['agent-router-error (402): Insufficient credits', 'error.insufficientBalance'],
   ['two-words', 'error.unexpected'],
   ['the opencode server left', 'error.agentService'],

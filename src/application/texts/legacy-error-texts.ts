@@ -46,6 +46,7 @@ const ROUTER_WORDINGS: readonly Wording[] = [
 
 const SERVICE_WORDINGS: readonly Wording[] = [
   [/^another task is running in a different environment$/, t => t('chat.error.environmentBusy')],
+  [/^Окружение задачи остановлено$/, t => t('chat.permission.note.environmentStopped')],
   [/^the agent is still answering$/, t => t('chat.error.stillAnswering')],
   [/^model unavailable$/, t => t('chat.error.modelUnavailable')],
   [
