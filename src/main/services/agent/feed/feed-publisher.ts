@@ -106,6 +106,16 @@ export class FeedPublisher {
     this.#context.events.emit({ type: 'messages.reset', chatId, messages });
   }
 
+  /** Only where the engine never knew the messages: it tells itself which of its own are gone. */
+  dropUndone({ chatId, messages: known }: SessionState, messageId: string): void {
+    const feed = this.snapshotMessages(chatId);
+    const start = feed.findIndex(({ id }) => id === messageId);
+    const messages = feed.filter(({ id }, place) => place < start || start < 0 || known.has(id));
+    if (messages.length === feed.length) return;
+    this.#context.options.store.replaceMessages(chatId, messages);
+    this.#context.events.emit({ type: 'messages.reset', chatId, messages });
+  }
+
   clearStreamingWrites(): void {
     this.#writes.clear();
   }

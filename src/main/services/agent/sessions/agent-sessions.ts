@@ -87,6 +87,11 @@ export class AgentSessions {
     this.#feeds.republish(state);
   }
 
+  /** What an undo took back from that message on is gone for good. */
+  dropUndone(state: SessionState, messageId: string): void {
+    this.#feeds.dropUndone(state, messageId);
+  }
+
   clearStreamingWrites(): void {
     this.#feeds.clearStreamingWrites();
   }

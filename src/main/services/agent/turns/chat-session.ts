@@ -68,9 +68,13 @@ async function existingSession(
   const { session } = env.runtime.client;
   const { data, error, response } = await session.get({ sessionID, directory }, { signal });
   if (!error) {
-    // An undo that the end of the application cut off: nobody was told of it.
-    const isUntold = data?.revert && !context.chat(chatId)?.revertedFrom;
-    if (isUntold) await session.unrevert({ sessionID, directory }, { signal });
+    const messageID = context.chat(chatId)?.revertedFrom;
+    // An undo that the end of the application cut off, or a redo in another sandbox.
+    if (data?.revert && !messageID) await session.unrevert({ sessionID, directory }, { signal });
+    // An undo in another sandbox.
+    if (!data?.revert && messageID) {
+      await session.revert({ sessionID, directory, messageID }, { signal });
+    }
     return sessionID;
   }
   if (response?.status !== 404) throw new Error('session.get failed', { cause: error });

@@ -29,7 +29,7 @@ export async function sendRequest(
   request: ChatRequest,
   mark: StopMark,
 ): Promise<boolean> {
-  const { context, prompt, environment, undo } = services;
+  const { context, prompt, environment, sessions, undo } = services;
   /** Null: not to be sent any more. */
   const wanted = (): ChatRecord | null => {
     const chat = context.chat(chatId);
@@ -76,6 +76,7 @@ export async function sendRequest(
   await whenStored(services, env, session, known);
   const sent = context.chat(chatId);
   if (sent?.revertedFrom) {
+    sessions.dropUndone(session.state, sent.revertedFrom);
     context.patchChat(chatId, { revertedFrom: null });
     undo.dropRedo(chatId);
   }

@@ -98,6 +98,29 @@ test.each([
   },
 );
 
+test('a conversation is also undone where another engine has taken it over', async () => {
+  await using agent = await start();
+  const { service, store } = agent;
+  const { id, settings } = agent.newChat();
+  const say = async (text: string) => {
+    answers.push([{ say: 'Yes' }]);
+    await service.send(id, text);
+    await agent.reached(id, 'done');
+  };
+  await say('One');
+  await say('Two');
+  const second = store.listMessages(id)[2]?.id ?? '';
+  await service.updateSettings(id, { ...settings, isolation: 'process' });
+  await service.revert(id, second);
+  expect(store.getChat(id)?.revertedFrom).toBe(second);
+  await service.unrevert(id);
+  expect(store.getChat(id)?.revertedFrom).toBeNull();
+  await service.revert(id, second);
+  await say('Three');
+  const asked = store.listMessages(id).flatMap(said => (said.role === 'user' ? said.text : []));
+  expect(asked).toEqual(['One', 'Three']);
+});
+
 test.each(['undo', 'redo'] as const)(
   'the %s that a sudden end cut off is finished at the next start',
   async underWay => {

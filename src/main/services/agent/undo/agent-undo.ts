@@ -205,20 +205,32 @@ export class AgentUndo {
   }
 
   async #revertSession({ env, sid, directory }: IdleSession, messageID: string): Promise<void> {
-    const { data, error } = await env.runtime.client.session.revert({
+    const { data, error, response } = await env.runtime.client.session.revert({
       sessionID: sid,
       directory,
       messageID,
     });
+    if (isLost(response)) return;
     // The engine says yes to a message that it doesn't know, and does nothing.
     if (!error && data?.revert?.messageID === messageID) return;
     throw new Error(`revert failed: ${textOf(error ?? 'unknown message')}`);
   }
 
   async #unrevertSession({ env, sid, directory }: IdleSession): Promise<void> {
-    const { error } = await env.runtime.client.session.unrevert({ sessionID: sid, directory });
-    if (error) throw new Error(`unrevert failed: ${textOf(error)}`);
+    const { error, response } = await env.runtime.client.session.unrevert({
+      sessionID: sid,
+      directory,
+    });
+    if (error && !isLost(response)) throw new Error(`unrevert failed: ${textOf(error)}`);
   }
+}
+
+/**
+ * An engine in another sandbox doesn't know the session. The next request then brings it the conversation
+ * as the chat shows it.
+ */
+function isLost(response: Response | undefined): boolean {
+  return response?.status === 404;
 }
 
 function textOf(error: unknown): string {
