@@ -3,16 +3,20 @@
  * order, and the search finds what the entry names.
  */
 import type { ComponentType } from 'react';
+import type { AppState } from '../../src/application/app/app-state.ts';
 import {
   CALL_PERMISSION_TEXTS,
   callPermissions,
 } from '../../src/application/calls/call-permissions.ts';
+import { chatById } from '../../src/application/chats/stored-chats.ts';
 import { CONNECTOR_FILTERS } from '../../src/application/connectors/connector-filters.ts';
 import {
   computerPermissions,
   lacksPermission,
 } from '../../src/application/sandbox/computer-permissions.ts';
 import type { SettingsSectionId } from '../../src/application/settings/settings-sections.ts';
+import { firstServerPlace, listPlaces } from '../../src/application/tasks/places.ts';
+import { runsLocally } from '../../src/application/tasks/task-places.ts';
 import { hasFreeQuota } from '../../src/domain/models/model-choice.ts';
 import { isolationLevelsFor } from '../../src/domain/tasks/task-defaults.ts';
 import type { IconName } from '../kit/icon-paths.ts';
@@ -114,6 +118,7 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
       'languageTools.formatters',
       'languageTools.autoDownload',
       capabilities.localPlace && 'settings.code.cache',
+      capabilities.localPlace && 'settings.code.clear',
       'settings.code.programs',
       'settings.code.rules',
     ],
@@ -132,14 +137,16 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'agent',
     icon: 'skill',
     component: SkillsSection,
-    search: ({ capabilities: { localPlace } }) => (localPlace ? ['skills.new'] : []),
+    search: ({ capabilities: { localPlace }, state }) => [
+      localPlace && !isTaskOnServer(state) && 'skills.new',
+    ],
   },
   connectors: {
     group: 'agent',
     icon: 'plug',
     component: ConnectorsSection,
-    search: ({ capabilities: { localPlace } }) =>
-      localPlace
+    search: ({ capabilities: { localPlace }, state }) =>
+      localPlace || hasServer(state)
         ? [
             'settings.connectors.new',
             'settings.connectors.search',
@@ -152,8 +159,15 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'agent',
     icon: 'book',
     component: MemorySection,
-    search: ({ capabilities: { localPlace } }) =>
-      localPlace ? ['memory.instructions', 'memory.files', 'memory.newFile'] : [],
+    search: ({ capabilities: { localPlace }, state }) => {
+      const hasNotes = localPlace || hasServer(state);
+      return [
+        localPlace && 'memory.instructions',
+        'memory.files',
+        hasNotes && 'memory.newFile',
+        hasNotes && 'memory.fileName',
+      ];
+    },
   },
   isolation: {
     group: 'access',
@@ -195,21 +209,21 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     group: 'access',
     icon: 'lock',
     component: PermissionsSection,
-    search: ({ capabilities, state: { hostPermissions: host, transcription } }) => [
-      ...(capabilities.localPlace ? (['settings.permissions.computer'] as const) : []),
-      ...computerPermissions(host).map(({ id }) => `settings.computer.${id}` as const),
-      capabilities.executionPlatform === 'darwin' &&
-        lacksPermission(host) &&
-        'settings.computer.walkthrough',
-      ...(transcription ? (['settings.permissions.calls'] as const) : []),
-      ...(
-        callPermissions(capabilities, {
-          capture: transcription?.permissions ?? null,
-          host,
-          browserMicrophone: 'prompt',
-        }) ?? []
-      ).map(({ id }) => CALL_PERMISSION_TEXTS[id]),
-    ],
+    search: ({ capabilities, state: { hostPermissions: host, transcription } }) => {
+      const { localPlace, executionPlatform } = capabilities;
+      const calls = callPermissions(capabilities, {
+        capture: transcription?.permissions ?? null,
+        host,
+        browserMicrophone: 'prompt',
+      });
+      return [
+        localPlace && 'settings.permissions.computer',
+        ...computerPermissions(host).map(({ id }) => `settings.computer.${id}` as const),
+        executionPlatform === 'darwin' && lacksPermission(host) && 'settings.computer.walkthrough',
+        calls !== null && 'settings.permissions.calls',
+        ...(calls ?? []).map(({ id }) => CALL_PERMISSION_TEXTS[id]),
+      ];
+    },
   },
   servers: {
     group: 'places',
@@ -225,11 +239,13 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
       const signedIn = auth.kind === 'signed-in';
       const hosting = signedIn && localPlace && peers.state.hosting;
       return [
+        !(signedIn && localPlace) && { key: 'peers.heroTitle', target: 'remote-hero' },
         signedIn && localPlace && 'peers.policy.allow',
         hosting && 'peers.policy.desktop',
         hosting && 'peers.policy.awake',
         hosting && 'peers.policy.web',
         signedIn && 'peers.accountComputers',
+        signedIn && Boolean(peers.state.manageUrl) && 'peers.manageInCabinet',
         signedIn && localPlace && 'peers.journal',
       ];
     },
@@ -293,12 +309,24 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     search: ({ capabilities: { updates }, state: { ui } }) => [
       'settings.about.site',
       'settings.about.tour',
+      updates && 'settings.updates',
       updates && 'settings.updates.auto',
       updates && 'settings.updates.check',
       updates && ui.updateChannel !== null && 'settings.updates.channel',
+      'settings.about.privacy',
       'settings.about.errorReports',
     ],
   },
   // Where the system's own menus lead.
   updates: { group: 'app', icon: 'refresh', component: AboutSection, unlisted: true },
 };
+
+/** Connectors and notes can be on a server, too. */
+function hasServer({ remoteConnections }: AppState): boolean {
+  return firstServerPlace(listPlaces(remoteConnections, { localPlace: false })) !== null;
+}
+
+function isTaskOnServer(state: AppState): boolean {
+  const { executionTarget } = chatById(state, state.activeChatId)?.settings ?? state.draftSettings;
+  return !runsLocally(executionTarget);
+}

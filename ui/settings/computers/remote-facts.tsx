@@ -11,7 +11,9 @@ export function RemoteHero({ web }: { readonly web: boolean }) {
     <>
       <div className="remote-hero">
         <Icon name="wifi" size={24} />
-        <strong>{t(web ? 'peers.heroTitle:web' : 'peers.heroTitle')}</strong>
+        <strong data-settings-search-target="remote-hero">
+          {t(web ? 'peers.heroTitle:web' : 'peers.heroTitle')}
+        </strong>
         <p>{t(web ? 'peers.heroText:web' : 'peers.heroText')}</p>
       </div>
       <RemoteFacts web={web} />

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { routerLink, server } from '../../../test/support/records/server.ts';
 import { openComponentPage, stopClock } from '../../../test/support/window/component-page.ts';
 import { HIGHLIGHT_MS } from '../search/found-setting.ts';
 
@@ -31,6 +32,23 @@ test.each([
 ] as const)('whatever the search finds (%s, %s) is there and marked', async (place, language) => {
   const { page } = await openSettings(place, { 'settings.load': { language } });
   expect(await page.evaluate('lostSettings()')).toEqual([]);
+});
+
+test('in a browser the search finds what is on the user’s server', async () => {
+  const { search, heading } = await openSettings('web', {
+    'remote.list': [server({ router: routerLink('linked') })],
+    'remote.defaultTarget': { kind: 'remote', connectionId: 'own', directory: '/srv' },
+    'remote.serverConnectors': [],
+    'memory.files': [],
+  });
+  for (const [words, section] of [
+    ['new connector', 'Connectors'],
+    ['new note', 'Memory and instructions'],
+  ] as const) {
+    await search.fill(words);
+    await search.press('Enter');
+    await expect.poll(() => heading.textContent()).toBe(section);
+  }
 });
 
 test('Enter leads from words to the control that they name, which is marked for a moment', async () => {
