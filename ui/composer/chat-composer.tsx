@@ -1,12 +1,9 @@
 /** The one message box: it starts a task while no chat is shown, and else writes to the chat. */
 import { type ReactNode, useEffect, useRef } from 'react';
-import type { AppCore } from '../../src/application/app/app-core.ts';
 import type { ComposerPopover } from '../../src/application/app/ui-state.ts';
-import { runsOnServer } from '../../src/application/chats/chat-list.ts';
 import { draftKeyOf } from '../../src/application/chats/draft-store.ts';
 import { composerProject } from '../../src/application/composer/composer-project.ts';
 import { placeChip } from '../../src/application/composer/place-chip.ts';
-import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import { isBusy } from '../../src/domain/chats/chat-rules.ts';
 import { remoteWorkspacePath } from '../../src/domain/servers/remote-workspace-path.ts';
 import { useApp, useCapabilities, useStore } from '../app/app-context.tsx';
@@ -42,7 +39,7 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
   const popovers = useComposerPopovers();
   const field = useRef<HTMLTextAreaElement>(null);
   const peer = usePeerChat();
-  const serverPolicyOf = chat && !peer && hasServerPolicy(chat, app) ? chat : null;
+  const serverPolicyOf = chat && !peer && app.chats.hasServerPolicy(chat) ? chat : null;
   const draftKey = draftKeyOf(chat?.id);
 
   async function pickFiles() {
@@ -153,11 +150,6 @@ function useOfferedModels({ chat, target, connection }: ActiveTaskPlace): Server
       taskSetup.setRemoteDraftModel(target, confirmedModels);
   }, [taskSetup, isDraft, target, confirmedModels]);
   return offered;
-}
-
-/** The server has told nothing yet of a chat that is only being made there. */
-function hasServerPolicy(chat: ChatRecord, { chats }: AppCore): boolean {
-  return runsOnServer(chat) && chat.remotePolicy !== 'verified' && chats.isKnownToHost(chat.id);
 }
 
 /** Other screens ask for a popover through the store; a request is taken away once it is met. */

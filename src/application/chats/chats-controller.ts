@@ -6,7 +6,7 @@ import type { ControllerDeps } from '../app/controller-deps.ts';
 import type { OpenActivity } from '../app/ui-state.ts';
 import { ChatChanges } from './chat-changes.ts';
 import { ChatCreation } from './chat-creation.ts';
-import { chatArchiveState } from './chat-list.ts';
+import { chatArchiveState, runsOnServer } from './chat-list.ts';
 import type { Draft } from './draft-store.ts';
 import { movedTaskSettings, newTaskSettings } from './new-task-settings.ts';
 import { RequestUndo } from './request-undo.ts';
@@ -76,6 +76,14 @@ export class ChatsController {
   isKnownToHost(chatId: string): boolean {
     const { store, creation } = this.#core;
     return chatById(store.get(), chatId) !== undefined && !creation.isProvisional(chatId);
+  }
+
+  /**
+   * Whether it works by rules of its server that nobody here has set. The server has told nothing yet
+   * of a chat that is only being made there.
+   */
+  hasServerPolicy(chat: ChatRecord): boolean {
+    return runsOnServer(chat) && chat.remotePolicy !== 'verified' && this.isKnownToHost(chat.id);
   }
 
   /** Its first message failed before the host made it: the next one starts it as it is then. */

@@ -33,14 +33,19 @@ export function AgentSettingsPanel() {
 }
 
 function ChatAgentSettings({ chatId }: { readonly chatId: string | null }) {
-  const { chatSettings, taskSetup } = useApp();
+  const { chats, chatSettings, taskSetup } = useApp();
   const settings = useStore(state => chatById(state, chatId)?.settings ?? state.draftSettings);
   const isFollowed = usePeerChat() !== null;
+  const isPlanLocked = useStore(state => {
+    const chat = chatById(state, chatId);
+    return !isFollowed && chat !== undefined && chats.hasServerPolicy(chat);
+  });
   return (
     <TaskAgentSettings
       // What programs another computer has found for a chat is seen there.
       chatId={isFollowed ? null : chatId}
       settings={settings}
+      isPlanLocked={isPlanLocked}
       scope="agentSettings.scope"
       onChange={change => void chatSettings.updateTaskSettings(change, chatId)}
       onMaxParallel={value => void taskSetup.setMaxParallel(chatId, value)}
@@ -74,6 +79,8 @@ interface TaskAgentSettingsProps {
   readonly chatId: string | null;
   /** A server starts the task by itself: it keeps no more than the plan and the tools. */
   readonly isJob?: boolean;
+  /** Planning is a matter of the rules, and those are the server's own. */
+  readonly isPlanLocked?: boolean;
   readonly settings: TaskSettings;
   readonly scope: TextKey;
   readonly onChange: ChangeTaskSettings;
@@ -82,7 +89,8 @@ interface TaskAgentSettingsProps {
 }
 
 function TaskAgentSettings(props: TaskAgentSettingsProps) {
-  const { chatId, isJob = false, settings, scope, onChange: change, onMaxParallel } = props;
+  const { chatId, isJob = false, isPlanLocked = false, settings, scope } = props;
+  const { onChange: change, onMaxParallel } = props;
   const t = useT();
   const peer = usePeerChat();
   const defaults = useStore(state => state.settings.defaultTask);
@@ -136,6 +144,7 @@ function TaskAgentSettings(props: TaskAgentSettingsProps) {
           settings={settings}
           subagents={shown}
           planOnly={isJob}
+          planLocked={isPlanLocked}
           onChange={changed => {
             if (changed.subagents) parallel.drop();
             change(changed);

@@ -15,11 +15,16 @@ const push: PermissionRule = { tool: 'bash', pattern: 'git push*', action: 'ask'
 const all: PermissionRule = { tool: 'bash', pattern: '*', action: 'deny' };
 const defaultTask = { ...DEFAULT_TASK_SETTINGS, permissionRules: [push] };
 
+const executionTarget = { kind: 'remote', connectionId: 'own', directory: '/srv' } as const;
+const onServer = { ...DEFAULT_TASK_SETTINGS, executionTarget };
+
 const host = await startScriptedWindow({
   'settings.load': { language: 'en', defaultTask },
   'agent.listChats': [
     chat('first', { settings: { ...defaultTask, permissionRules: [push, all] } }),
     chat('second', { settings: defaultTask }),
+    chat('ruled', { settings: onServer, remotePolicy: 'server' }),
+    chat('agreed', { settings: onServer, remotePolicy: 'verified' }),
   ],
   'agent.updateSettings': undefined,
 });

@@ -55,3 +55,17 @@ test('rules from the settings stay as they are above those of the chat, which ca
   await button('Save').click();
   await expect.poll(saved).toEqual([['first', 'git push*,npm test*,rm *']]);
 });
+
+test('a chat that works by the rules of its server can’t be made to plan', async () => {
+  const { page, button } = await openPanel();
+  const plan = page.getByRole('switch', { name: 'Plan mode' });
+  for (const [chatId, isOpen] of [
+    ['ruled', false],
+    ['agreed', true],
+  ]) {
+    await page.evaluate(`host.app.chats.selectChat("${chatId}")`);
+    await button(/^Agent settings: /).click();
+    await plan.waitFor();
+    expect(await plan.isEnabled()).toBe(isOpen);
+  }
+});

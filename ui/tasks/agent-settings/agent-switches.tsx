@@ -17,12 +17,13 @@ interface AgentSwitchesProps {
   /** With the number that is being picked. */
   readonly subagents: SubagentPolicy;
   readonly planOnly?: boolean;
+  readonly planLocked: boolean;
   readonly onChange: (change: TaskSettingsChange) => void;
   readonly onPickParallel: (count: number) => void;
 }
 
 export function AgentSwitches(props: AgentSwitchesProps) {
-  const { settings, subagents, planOnly = false, onChange, onPickParallel } = props;
+  const { settings, subagents, planOnly = false, planLocked, onChange, onPickParallel } = props;
   const t = useT();
   const { enabled, maxParallel } = subagents;
   const onServer = !runsLocally(settings.executionTarget);
@@ -32,6 +33,7 @@ export function AgentSwitches(props: AgentSwitchesProps) {
       label={t('agentSettings.plan')}
       description={t('agentSettings.plan.desc')}
       checked={isPlanMode(settings)}
+      disabled={planLocked}
       onChange={planning => onChange({ agent: planning ? PLAN_AGENT : undefined })}
     />
   );
