@@ -1,4 +1,5 @@
 /** A page of somebody's shop: one button, which is everywhere on it. */
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 
 function Button({ label }: { readonly label: string }) {
@@ -9,4 +10,6 @@ function Button({ label }: { readonly label: string }) {
   );
 }
 
-createRoot(document.getElementById('root') as HTMLElement).render(<Button label="Buy" />);
+const root = createRoot(document.getElementById('root') as HTMLElement);
+// Drawn before the page counts as loaded: the user may point at things from then on.
+flushSync(() => root.render(<Button label="Buy" />));
