@@ -30,7 +30,7 @@ test('a question that waits for the user can be handed to an agent, who answers 
   await app.call('decisions.delegate', open?.id, 'lead');
   await expect.poll(() => statusOf(app)).toBe('done');
   expect(replies).toEqual([expect.stringContaining('New')]);
-  expect(await decisions()).toMatchObject({
+  await expect.poll(decisions).toMatchObject({
     open: [],
     records: [{ chatId: ID, answer: ['New'], by: { agentId: 'lead' }, reason: 'It is newer' }],
   });

@@ -105,7 +105,9 @@ test('a task that starts by itself is made for the other computer, which keeps a
   await own.type('Mail');
   await own.click('Create task');
   await own.see({ css: '.schedule-row' });
-  expect(await other.call('scheduled.list')).toMatchObject([{ prompt: 'Collect the mail' }]);
+  await expect
+    .poll(() => other.call('scheduled.list'))
+    .toMatchObject([{ prompt: 'Collect the mail' }]);
   expect(await own.call('scheduled.list')).toEqual([]);
 
   await own.click('Run now');

@@ -39,7 +39,7 @@ test.each(['kill', 'stop'] as const)(
 );
 
 test('what was written ahead outlives the application, and then waits for the user', async () => {
-  const { start, asked, profile } = await talkingApp([{ pause: 60_000 }]);
+  const { start, asked, profile } = await talkingApp([{ pause: 600_000 }]);
   const killed = await start();
   await startChat(killed);
   const note = `[new File(['Keep this'], 'note.txt')]`;
