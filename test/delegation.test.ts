@@ -58,7 +58,13 @@ test('an agent hears how the task went that it proposed', async () => {
   expect(again).toBe(id);
   await expect.poll(() => statusOf(app, id)).toBe('done');
 
-  await app.call('agent.send', ID, 'How did it go?', []);
-  await expect.poll(() => heard).toContain('How did it go?');
-  expect(heard.join()).toContain('Задача «Photos», которую ты предложил, закончила ход');
+  const heardWhenAsked = async () => {
+    await app.call('agent.send', ID, 'How did it go?', []);
+    await expect.poll(() => statusOf(app)).toBe('done');
+    return heard.join();
+  };
+  // What the user asks at once may overtake it: then it is told after that answer.
+  await expect
+    .poll(heardWhenAsked)
+    .toContain('Задача «Photos», которую ты предложил, закончила ход');
 });
