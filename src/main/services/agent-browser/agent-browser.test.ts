@@ -103,6 +103,20 @@ test('a server that has not started yet gets a second chance, and then its failu
   );
 });
 
+test('an agent goes back to the page before, whose address it is told', async () => {
+  const pages = await site(({ url }, response) => {
+    response.end(
+      url === '/two' ? '<title>Two</title><iframe src="/in"></iframe>' : '<title>One</title>',
+    );
+  });
+  const back = () => agents.use('back', 'browser_navigate_back');
+  await agents.use('back', 'browser_navigate', { url: `${pages.url}one` });
+  expect(await back()).toBe('Nothing to go back to');
+  await agents.use('back', 'browser_navigate', { url: `${pages.url}two` });
+  await expect.poll(() => agents.browser.state('back')?.canGoBack).toBe(true);
+  expect(await back()).toMatch(`Page: "One" ${pages.url}one`);
+});
+
 test('the network of an isolated task is its proxy, which knows the task, and tells of refusals', async () => {
   const asked: string[] = [];
   const proxy = await site(({ url, headers }, response) => {

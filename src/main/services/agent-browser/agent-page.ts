@@ -96,8 +96,13 @@ export class AgentPage {
 
   /** What the agent reads of the page, after the reason why there is none. */
   async snapshot(): Promise<string> {
-    const { url } = this;
-    const outline = await this.bounded(this.tools.snapshot(url));
+    let { url } = this;
+    let outline = await this.bounded(this.tools.snapshot(url));
+    if (url !== this.url) {
+      // It went elsewhere meanwhile: that is no address of what was read.
+      ({ url } = this);
+      outline = await this.bounded(this.tools.snapshot(url));
+    }
     const failed = this.#failed;
     return failed?.url === url ? `${loadFailureText(failed.code, url)}\n${outline}` : outline;
   }

@@ -2,7 +2,7 @@
 import { isRecord } from '../../../shared/unknown-values.ts';
 import type { DevToolsChannel } from '../../../shell/guest-pages.ts';
 import { describeElement } from './describe-element.ts';
-import { callOn, textOf } from './protocol-calls.ts';
+import { callOn, mainFrameOf, textOf } from './protocol-calls.ts';
 
 export interface InspectOptions {
   /** A page of the task's own may tell which component of its code draws the element. */
@@ -35,11 +35,10 @@ export async function inspectAt(
 }
 
 async function isolatedWorld(channel: DevToolsChannel): Promise<number | undefined> {
-  const { frameTree } = await channel.send('Page.getFrameTree');
-  const frame = isRecord(frameTree) && isRecord(frameTree.frame) ? frameTree.frame : {};
-  if (typeof frame.id !== 'string') return undefined;
+  const frameId = await mainFrameOf(channel);
+  if (frameId === undefined) return undefined;
   const { executionContextId } = await channel.send('Page.createIsolatedWorld', {
-    frameId: frame.id,
+    frameId,
     worldName: 'tarn-inspect',
   });
   return typeof executionContextId === 'number' ? executionContextId : undefined;

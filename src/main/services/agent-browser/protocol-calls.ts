@@ -49,6 +49,13 @@ export async function layoutViewport(channel: DevToolsChannel): Promise<Viewport
   return { width: atLeastOne(width), height: atLeastOne(height) };
 }
 
+/** The id of the frame that holds all others; nothing where the page doesn't tell. */
+export async function mainFrameOf(channel: DevToolsChannel): Promise<string | undefined> {
+  const { frameTree } = await channel.send('Page.getFrameTree');
+  const frame = isRecord(frameTree) && isRecord(frameTree.frame) ? frameTree.frame : {};
+  return typeof frame.id === 'string' ? frame.id : undefined;
+}
+
 export function textOf(value: unknown, fallback = ''): string {
   return typeof value === 'string' ? value : fallback;
 }

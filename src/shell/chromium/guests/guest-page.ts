@@ -273,6 +273,7 @@ export class ChromiumGuestPage implements GuestPage {
         // Without a title it is the address, and ours would mean nothing to anybody.
         const { title } = targetInfo;
         this.#change({ title: title.includes(addresses.frameDomain) ? '' : title });
+        this.#readHistory();
       }),
       protocol.on('Target.targetCrashed', ({ targetId: id }) => {
         if (id === targetId) protocol.tell('Target.closeTarget', { targetId });
@@ -286,6 +287,11 @@ export class ChromiumGuestPage implements GuestPage {
 
   #arrive(address: string): void {
     this.#change({ url: this.#parts.addresses.fromFrameAddress(address) });
+    this.#readHistory();
+  }
+
+  /** A page tells of its new document before the browser has noted that: both are reasons to look. */
+  #readHistory(): void {
     this.#session.send('Page.getNavigationHistory').then(
       ({ currentIndex, entries }) => {
         // Where every page begins is nothing to go back to.

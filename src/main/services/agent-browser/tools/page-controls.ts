@@ -2,6 +2,7 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { z } from 'zod';
 import type { AgentPage } from '../agent-page.ts';
+import { mainFrameOf } from '../protocol-calls.ts';
 import { answer, type BrowserToolServices, snapshotAnswer } from './tool-services.ts';
 
 export function registerPageControls(mcp: McpServer, { run }: BrowserToolServices): void {
@@ -46,13 +47,16 @@ export function registerPageControls(mcp: McpServer, { run }: BrowserToolService
   );
 }
 
+const ARRIVALS: readonly string[] = ['Page.frameStoppedLoading', 'Page.navigatedWithinDocument'];
+
 /** Until the earlier page stands, which may be only another place in the same document. */
 async function goBack(page: AgentPage): Promise<void> {
+  const { devtools } = page.guest;
+  const frame = await page.bounded(mainFrameOf(devtools));
   const arrived = Promise.withResolvers<void>();
-  const stopListening = page.guest.devtools.on(method => {
-    if (method === 'Page.frameStoppedLoading' || method === 'Page.navigatedWithinDocument') {
-      arrived.resolve();
-    }
+  const stopListening = devtools.on((method, { frameId }) => {
+    // The frames in the page load and go elsewhere all the time.
+    if (frameId === frame && ARRIVALS.includes(method)) arrived.resolve();
   });
   try {
     page.guest.back();
