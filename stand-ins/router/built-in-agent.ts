@@ -4,6 +4,7 @@
  * offered tools, and leaves out the steps for which it has none.
  */
 import { UI_TOOL_NAMES } from '../../src/shared/ui-tools.ts';
+import { type Example, exampleFor } from './built-in-examples.ts';
 import { notesOnCall } from './built-in-notes.ts';
 import { type BuiltInWords, wordsFor } from './built-in-words.ts';
 import type { ModelAnswer, ModelMessage, ModelRequest, ModelTool, ToolCall } from './script.ts';
@@ -57,6 +58,8 @@ export function builtInAnswer({ messages, tools }: ModelRequest): ModelAnswer {
   }
 
   const turn = { task, words, tools, steps: stepsIn(messages.slice(asked + 1)) };
+  const example = exampleFor(task, QUOTED.exec(task)?.[1]);
+  if (example) return goOnWith(example, turn);
   const written = turn.steps.find(({ name }) => name === 'write');
   if (written) return handOver(turn, written);
   const look = turn.steps.findLast(({ name }) => LOOKS.some(({ tool }) => tool === name));
@@ -69,6 +72,19 @@ export function builtInAnswer({ messages, tools }: ModelRequest): ModelAnswer {
   }
   const seen = found === '' ? words.empty : words.seen(found);
   return [{ say: writer ? `${seen}\n\n${words.suggestion}` : seen }];
+}
+
+/** One call after the other, but for those whose tools are switched off. */
+function goOnWith({ start, calls, done }: Example, { words, tools, steps }: Turn): ModelAnswer {
+  const last = steps.at(-1);
+  if (last && FAILURE.test(last.result)) return [{ say: words.failed(last.result) }];
+  const offered = calls.flatMap(({ tool, input }) => {
+    const found = tools.find(({ name }) => name === tool || name.endsWith(`_${tool}`));
+    return found ? [{ call: found.name, with: input }] : [];
+  });
+  const next = offered[steps.length];
+  if (!next) return [{ say: done }];
+  return last ? [next] : [{ say: start }, next];
 }
 
 function lookAround({ words, tools, steps }: Turn, failed: Step | undefined): ModelAnswer {
