@@ -210,18 +210,23 @@ export const SETTINGS_SECTIONS: { readonly [Id in SettingsSectionId]?: SettingsS
     icon: 'lock',
     component: PermissionsSection,
     search: ({ capabilities, state: { hostPermissions: host, transcription } }) => {
-      const { localPlace, executionPlatform } = capabilities;
+      const { localPlace, executionPlatform, transcription: recorder } = capabilities;
       const calls = callPermissions(capabilities, {
         capture: transcription?.permissions ?? null,
         host,
         browserMicrophone: 'prompt',
       });
+      const isLacking = executionPlatform === 'darwin' && lacksPermission(host);
+      // What a browser allows is known only on the page.
+      const isAsked =
+        recorder?.capture !== 'browser' && calls?.some(({ state }) => state !== 'granted') === true;
       return [
         localPlace && 'settings.permissions.computer',
         ...computerPermissions(host).map(({ id }) => `settings.computer.${id}` as const),
-        executionPlatform === 'darwin' && lacksPermission(host) && 'settings.computer.walkthrough',
+        isLacking && 'settings.computer.walkthrough',
         calls !== null && 'settings.permissions.calls',
         ...(calls ?? []).map(({ id }) => CALL_PERMISSION_TEXTS[id]),
+        (isLacking || isAsked) && 'settings.computer.grant',
       ];
     },
   },
