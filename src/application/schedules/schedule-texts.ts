@@ -55,13 +55,15 @@ export function scheduleCanFire(
   return schedule.kind !== 'once' || nextRunAt !== null || schedule.at > now;
 }
 
-/** "Mar 28, 2027, 2:30 AM" */
+/** "Mar 28, 2027, 2:30 AM"; in this window's own time where it doesn't know the server's zone. */
 export function formatRunTime(at: number, language: UiLanguage, timeZone?: string): string {
-  return new Date(at).toLocaleString(uiLocale(language), {
-    dateStyle: 'medium',
-    timeStyle: 'short',
-    ...(timeZone !== undefined && { timeZone }),
-  });
+  const style = { dateStyle: 'medium', timeStyle: 'short' } as const;
+  const date = new Date(at);
+  try {
+    return date.toLocaleString(uiLocale(language), { ...style, ...(timeZone && { timeZone }) });
+  } catch {
+    return date.toLocaleString(uiLocale(language), style);
+  }
 }
 
 /** "Sun, March 28, 02:30 AM": it comes soon enough to leave out the year. */
