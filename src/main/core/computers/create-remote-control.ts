@@ -1,5 +1,6 @@
 /** Joins remote control to the rest of the application. */
 import { hostname } from 'node:os';
+import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
 import { remoteConsent } from '../../consents/remote-consent.ts';
 import { fileSaver } from '../../ports/gates/save-target.ts';
 import { taskSettings } from '../../ports/validators/task-settings.ts';
@@ -15,10 +16,17 @@ import { approvalSecretStore } from './approval-secret-store.ts';
 import type { PeerAppAccess } from './peer-app-access.ts';
 import { createPeerHost } from './peer-host.ts';
 
+/** What the account's other devices call the web edition. */
+const WEB_DEVICE_NAME = `${APPLICATION_NAME} Web`;
+
 export function createRemoteControl(services: Services, app: PeerAppAccess): RemoteControlService {
   const { platform, store, settings, account, notifications, userData, send } = services;
   const { auth, vault } = account;
   const { os, version } = platform;
+  const isWeb = !platform.localExecution;
+  const device = isWeb
+    ? ({ name: WEB_DEVICE_NAME, platform: 'web' } as const)
+    : { name: hostname(), platform: os };
   const router = new RemoteControlRouter(auth);
   const save = fileSaver(platform, services.access);
   let release: (() => void) | undefined;
@@ -31,8 +39,9 @@ export function createRemoteControl(services: Services, app: PeerAppAccess): Rem
     receipts: storedReceipts(store, Date.now),
     approvalSecret: approvalSecretStore(store, vault),
     router,
-    keys: new DeviceKeyStore({ folder: userData, vault, platform: os }),
-    info: { name: hostname(), platform: os, version },
+    keys: new DeviceKeyStore({ folder: userData, vault, platform: device.platform }),
+    info: { ...device, version },
+    isWeb,
     host: createPeerHost(services, app),
     emit: event => send({ port: 'remoteControl', event }),
     readSettings: taskSettings,

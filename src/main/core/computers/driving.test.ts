@@ -2,7 +2,10 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandInRouter } from '../../../../stand-ins/router/start.ts';
-import { startTwoComputers } from '../../../../test/support/computers/test-computer.ts';
+import {
+  startTestComputer,
+  startTwoComputers,
+} from '../../../../test/support/computers/test-computer.ts';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 
 test('the application of another computer is used from here, and its folders are chosen here', async () => {
@@ -43,4 +46,19 @@ test('the application of another computer is used from here, and its folders are
   await there.call('remoteControl.disable');
   await expect.poll(async () => (await here.state()).devices.some(one => one.hosting)).toBe(false);
   await expect(drive('agent.listChats')).rejects.toThrow('remote-control-peer-hosting-off');
+});
+
+test('the host of a browser drives computers with the rights of a browser, and is none itself', async () => {
+  const router = await startStandInRouter();
+  onTestFinished(() => router[Symbol.asyncDispose]());
+  const { there, thereId } = await startTwoComputers(router);
+  const web = await startTestComputer(router, { localExecution: false });
+  await expect(web.call('remoteControl.enable')).rejects.toThrow(
+    'remote-control-web-hosts-nothing',
+  );
+  const webId = await web.deviceId();
+  const view = await web.call('remoteControl.open', thereId, null);
+  expect(view).toMatchObject({ level: 'drive', desktopActions: false, approvalCode: true });
+  const known = (await there.state()).devices.find(({ id }) => id === webId);
+  expect(known).toMatchObject({ name: 'Tarn Verdal Web', platform: 'web', hosting: false });
 });

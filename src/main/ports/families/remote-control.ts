@@ -54,8 +54,8 @@ export function remoteControlMethods({
     'remoteControl.fork': async (...message) => (await commands()).fork(...message),
     'remoteControl.answerQuestion': async (...answer) =>
       (await commands()).answerQuestion(...answer),
-    'remoteControl.answerPermission': async (deviceId, chatId, partId, decision) =>
-      (await commands()).answerPermission(deviceId, chatId, partId, decision),
+    'remoteControl.answerPermission': async (...answer) =>
+      (await commands()).answerPermission(...answer),
     'remoteControl.outcomes': async () => (await commands()).outcomes(),
     'remoteControl.defer': async (...message) => (await service()).defer(...message),
     'remoteControl.cancelDeferred': async id => (await service()).cancelDeferred(id),

@@ -17,6 +17,8 @@ export interface RemoteControlOptions
   readonly router: RemoteControlRouter;
   readonly keys: DeviceKeyStore;
   readonly info: ComputerInfo;
+  /** This is the host of a browser's pages: it drives computers, and is none itself. */
+  readonly isWeb: boolean;
   readonly emit: (event: RemoteControlEvent) => void;
   /** This application, as other computers may use it. */
   readonly host: PeerHost;

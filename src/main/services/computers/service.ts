@@ -75,6 +75,7 @@ export class RemoteControlService {
     const { settings, router, keys, info, receipts, log, confirm, readSettings } = options;
     this.#options = options;
     this.#stored = new StoredRemoteControl(settings, log);
+    if (options.isWeb && this.#stored.value.enabled) this.#stored.save({ enabled: false });
     this.#audit = new AuditLog(settings, Date.now);
     const deviceName = (deviceId: string) => this.#deviceName(deviceId);
     const publish = () => this.#publish();
@@ -164,6 +165,7 @@ export class RemoteControlService {
       authorize: device => this.#registration.peerFence(device),
       deviceName,
       confirm,
+      isWeb: options.isWeb,
     });
     this.#deferred = new DeferredMessages({
       stored: () => this.#stored.value,
@@ -209,6 +211,7 @@ export class RemoteControlService {
   }
 
   async enable(): Promise<RemoteControlState> {
+    if (this.#options.isWeb) throw new RemoteError('remote-control-web-hosts-nothing');
     if (!this.#options.router.identity()) throw new RemoteError('remote-control-sign-in-required');
     if (!this.#stored.value.enabled) this.#stored.save({ enabled: true });
     this.#publish();

@@ -27,6 +27,7 @@ let commands: RemoteControlPeerCommands;
 let asked: PeerConfirmation[];
 let answer: () => boolean;
 let mayDrive: boolean;
+let commandsFrom: (isWeb: boolean) => RemoteControlPeerCommands;
 
 beforeEach(() => {
   asked = [];
@@ -48,18 +49,21 @@ beforeEach(() => {
   const assertDrivable = () => {
     if (!mayDrive) throw new RemoteError('remote-control-peer-unknown');
   };
-  commands = new RemoteControlPeerCommands({
-    controller: here.controller,
-    authorize: () => {
-      assertDrivable();
-      return assertDrivable;
-    },
-    deviceName: () => 'Laptop',
-    confirm: async request => {
-      asked.push(request);
-      return answer();
-    },
-  });
+  commandsFrom = isWeb =>
+    new RemoteControlPeerCommands({
+      controller: here.controller,
+      authorize: () => {
+        assertDrivable();
+        return assertDrivable;
+      },
+      deviceName: () => 'Laptop',
+      confirm: async request => {
+        asked.push(request);
+        return answer();
+      },
+      isWeb,
+    });
+  commands = commandsFrom(false);
 });
 afterEach(() => {
   here.controller.close();
@@ -107,6 +111,25 @@ test('only an approval outside the other sandbox is confirmed here', async () =>
   };
   await expect(decide('outside', 'once')).rejects.toThrow('remote-control-peer-unknown');
   expect(other.asked('decision.permission')).toHaveLength(3);
+});
+
+test('a browser approves what leaves the other sandbox with a code, where its owner allows that', async () => {
+  const web = commandsFrom(true);
+  const decide = (...code: string[]) =>
+    web.answerPermission('other', 'chat_1', 'outside', 'once', ...code);
+  await expect(decide('123456')).rejects.toThrow('remote-control-web-restricted');
+  const info = Object(other.answers['host.info']?.({}));
+  other.answers['host.info'] = () => ({ ...info, approval_code: true });
+  await web.open('other', 'chat_1');
+  await expect(decide()).rejects.toThrow('remote-control-code-required');
+  expect((await decide('123456')).state).toBe('done');
+  expect(other.asked('decision.permission')).toMatchObject([{ otp: '123456' }]);
+
+  other.answers['port.call'] = () => ({ ok: true, value: null });
+  const answer = ['chat_1', 'outside', 'once'];
+  await web.portCall('other', 'agent.answerPermission', answer, '654321');
+  expect(other.asked('port.call')).toMatchObject([{ args: answer, otp: '654321' }]);
+  expect(asked).toEqual([]);
 });
 
 test('an answer by way of the other application passes the same gate, and fails aloud', async () => {

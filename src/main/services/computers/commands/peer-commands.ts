@@ -46,6 +46,8 @@ export interface PeerCommandsOptions {
   readonly deviceName: (deviceId: string) => string;
   /** Asks this computer's user. */
   readonly confirm: (request: PeerConfirmation) => Promise<boolean>;
+  /** The user sits at a browser: for what leaves a sandbox the other computer wants a code. */
+  readonly isWeb: boolean;
 }
 
 export class RemoteControlPeerCommands {
@@ -221,21 +223,25 @@ export class RemoteControlPeerCommands {
     chatId: string,
     partId: string,
     decision: 'once' | 'reject',
+    code?: string | null,
   ): Promise<PeerOutcome> {
-    const { controller, authorize, deviceName, confirm } = this.#options;
+    const { controller, authorize, deviceName, confirm, isWeb } = this.#options;
     const assertCurrent = authorize(deviceId);
+    let sentCode: string | undefined;
     if (decision === 'once') {
       const asked = await this.#openDecision(deviceId, chatId, partId);
       assertCurrent();
       if (!asked) throw new RemoteError('decision-already-answered');
-      if (asked.outsideSandbox) {
+      if (asked.outsideSandbox && isWeb) {
+        sentCode = this.#neededCode(deviceId, code);
+      } else if (asked.outsideSandbox) {
         const { summary } = asked;
         const computer = deviceName(deviceId);
         await declinedUnless(confirm({ kind: 'desktop-action', computer, summary }));
       }
     }
     assertCurrent();
-    return controller.changes.answerPermission(deviceId, chatId, partId, decision);
+    return controller.changes.answerPermission(deviceId, chatId, partId, decision, sentCode);
   }
 
   outcomes(): readonly PeerOutcome[] {
@@ -251,7 +257,10 @@ export class RemoteControlPeerCommands {
   ): Promise<unknown> {
     const { portCalls } = this.#peer(deviceId);
     if (!isPeerPortMethod(method)) throw new RemoteError('remote-control-method-unavailable');
-    if (method === 'agent.answerPermission') return this.#answerByPort(deviceId, values);
+    // From a browser the other computer itself asks for a code.
+    if (method === 'agent.answerPermission' && !this.#options.isWeb) {
+      return this.#answerByPort(deviceId, values);
+    }
     return portCalls.call(deviceId, method, values, code ?? undefined);
   }
 
@@ -276,6 +285,15 @@ export class RemoteControlPeerCommands {
   #peer(deviceId: string): RemoteControlController {
     this.#options.authorize(deviceId);
     return this.#options.controller;
+  }
+
+  #neededCode(deviceId: string, code: string | null | undefined): string {
+    const view = this.#options.controller.view(deviceId);
+    if (!view?.desktopActions || !view.approvalCode) {
+      throw new RemoteError('remote-control-web-restricted');
+    }
+    if (!code) throw new RemoteError('remote-control-code-required');
+    return code;
   }
 
   async #openDecision(

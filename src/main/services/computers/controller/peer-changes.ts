@@ -131,8 +131,9 @@ export class PeerChanges {
     chatId: string,
     partId: string,
     decision: 'once' | 'reject',
+    code?: string,
   ): Promise<PeerOutcome> {
-    const fields = { part_id: partId, decision };
+    const fields = { part_id: partId, decision, ...(code !== undefined && { otp: code }) };
     return this.#make({ deviceId, chatId, method: 'decision.permission', fields });
   }
 
