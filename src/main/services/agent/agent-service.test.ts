@@ -163,6 +163,27 @@ test('a conversation is summed up, and its chat purged without an engine', async
   await expect.poll(left).toEqual([]);
 });
 
+test('a message is answered after a summary that was stopped', async () => {
+  const { agent } = await agentAnswering(({ tools }) =>
+    tools.length > 0 ? [{ say: 'Certainly' }] : [{ say: 'They spoke' }, { pause: 60_000 }],
+  );
+  const { service, store } = agent;
+  const { id } = agent.newChat();
+  await service.send(id, 'Tell me of cats');
+  await agent.reached(id, 'done', 'error');
+  const compacting = service.compact(id);
+  await expect.poll(() => JSON.stringify(store.listMessages(id))).toContain('They spoke');
+  await service.stop(id);
+  await compacting;
+  await service.send(id, 'And of dogs');
+  expect(await agent.reached(id, 'done', 'error')).toMatchObject([
+    { text: 'Tell me of cats' },
+    { parts: [{ markdown: 'Certainly' }] },
+    { text: 'And of dogs' },
+    { status: 'done', parts: [{ markdown: 'Certainly' }] },
+  ]);
+});
+
 test('what was at work when the application ended works no more', async () => {
   const profile = temporaryFolder();
   const running = { ...answer('a', 'half'), status: 'running' } as const;

@@ -11,6 +11,7 @@ import { settingsKey } from '../environment/settings-keys.ts';
 import { abortSession, isSessionAtWork, whenAborted } from '../sessions/engine-session.ts';
 import type { SessionState } from '../sessions/session-state.ts';
 import { type PreparedSession, prepareSession } from './chat-session.ts';
+import { dropOpenSummary } from './open-summary.ts';
 import { type ChatRequest, type RequestPlace, requestParts } from './request-parts.ts';
 import type { TurnServices } from './turn-services.ts';
 
@@ -57,6 +58,7 @@ export async function sendRequest(
   const engineSession = { env, sessionID: session.sid, directory };
   await whenStoppedRequestIsOver(session.state);
   await whenAborted(engineSession);
+  await dropOpenSummary(context, engineSession, session.state);
   if (!wanted()) return false;
   context.assertCurrent(env);
 
