@@ -42,4 +42,8 @@ test('a journal begins with the request for the document, and keeps the newest e
   const lines = journal.consoleText().split('\n');
   expect([lines.length, lines[0]]).toEqual([200, '[log] line 1']);
   expect(journal.consoleText(true)).toBe('No errors or warnings in the console.');
+
+  // Back on a page that the browser had kept.
+  journal.add('Page.frameNavigated', { frame: {}, type: 'BackForwardCacheRestore' });
+  expect(journal.networkText()).toBe('No requests.');
 });

@@ -51,7 +51,9 @@ export class PageJournal {
         this.#update(params, { error: textOf(params.errorText) || 'failed' });
         break;
       case 'Page.frameNavigated':
-        if (fieldsOf(params.frame).parentId === undefined) this.#beginDocument();
+        if (fieldsOf(params.frame).parentId === undefined) {
+          this.#beginDocument(params.type === 'BackForwardCacheRestore');
+        }
     }
   };
 
@@ -103,9 +105,9 @@ export class PageJournal {
     if (entry) this.#network.set(id, { ...entry, ...change });
   }
 
-  /** Only the request for the new document stays: it came before. */
-  #beginDocument(): void {
-    const request = [...this.#network].findLast(([, { type }]) => type === 'Document');
+  /** Only the request for the new document stays: it came before. One that was kept needed none. */
+  #beginDocument(wasKept: boolean): void {
+    const request = [...this.#network].findLast(([, { type }]) => type === 'Document' && !wasKept);
     this.#console.length = 0;
     this.#network.clear();
     if (request) this.#network.set(...request);
