@@ -30,7 +30,12 @@ export function followAccountEvents(options: AccountEventsOptions): AccountEvent
     else signedOut(state);
   });
   catalog.subscribe(models => send({ port: 'catalog', models }));
-  balance.subscribe(snapshot => send({ port: 'balance', snapshot }));
+  balance.subscribe(snapshot => {
+    send({ port: 'balance', snapshot });
+    // The router could not be reached when it was asked for them, and answers now.
+    const isThere = snapshot.fetchedAt !== null && snapshot.router.kind === 'online';
+    if (isThere && catalog.list().length === 0) inBackground('catalog', catalog.refresh());
+  });
   return {
     onFocus() {
       if (closing() || auth.current().kind !== 'signed-in') return;

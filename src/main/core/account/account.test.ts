@@ -43,6 +43,18 @@ test('a sign-in brings models and credits to the windows, and a sign-out takes t
   expect(readFileSync(join(folder, 'verdal.log'), 'utf8')).not.toMatch(/tv_[^*]/);
 });
 
+test('models that could not be had at the sign-in come once the router answers again', async () => {
+  const core = await createCore(desktop().platform);
+  router.cause({ path: '/v1/models', status: 503 });
+  await core.dispatch('auth.signIn', [router.url]);
+  const modelsAfterQuestion = async () => {
+    await core.dispatch('balance.refresh', []);
+    return last('catalog')?.models ?? [];
+  };
+  await expect.poll(modelsAfterQuestion).not.toHaveLength(0);
+  await core.shutdown();
+});
+
 test('a key that the router refuses to anybody ends the sign-in, and the models stay', async () => {
   const core = await createCore(desktop().platform);
   await core.dispatch('auth.signIn', [router.url]);
