@@ -2,6 +2,7 @@
 import { relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { PATIENCE_MS } from '../patience.ts';
 import { startComponentServer } from './component-server.ts';
 
 export interface ComponentPage extends AsyncDisposable {
@@ -48,6 +49,8 @@ async function openPage(options: BrowserContextOptions = {}) {
   try {
     browser = await chromium.connect(await textAt(`${url}/browser`));
     const context = await browser.newContext(options);
+    // By itself a click gives up after half a minute, also in the midst of it.
+    context.setDefaultTimeout(PATIENCE_MS);
     return { url, page: await context.newPage(), close };
   } catch (error) {
     await close();
