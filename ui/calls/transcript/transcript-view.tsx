@@ -123,7 +123,9 @@ function useFollowLoss(
     box.addEventListener('touchmove', () => lose(), listening);
     box.addEventListener('scroll', () => marks.current?.ownsScroll() || lose(), listening);
     // Whoever takes the scroll bar scrolls from there on.
-    const take = ({ target }: Event) => target === box && marks.current?.scrollEnded();
+    const take = ({ target, offsetX }: PointerEvent) => {
+      if (target === box && offsetX >= box.clientWidth) marks.current?.scrollEnded();
+    };
     box.addEventListener('pointerdown', take, listening);
     box.addEventListener('scrollend', () => marks.current?.scrollEnded(), listening);
     return () => {
