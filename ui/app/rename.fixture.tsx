@@ -1,10 +1,11 @@
 /** One chat, named in two places of a page, and a rename whose answer the test gives. */
-import { createRoot } from 'react-dom/client';
+
 import { type AppState, INITIAL_APP_STATE } from '../../src/application/app/app-state.ts';
 import { AppStore } from '../../src/application/app/app-store.ts';
 import { OptimisticRunner } from '../../src/application/app/optimistic-runner.ts';
 import { VerdalError } from '../../src/domain/ports/port-errors.ts';
 import { chat } from '../../test/support/records/chat-records.ts';
+import { draw } from '../../test/support/window/draw.ts';
 import { useStoreSelector } from './use-store-selector.ts';
 
 const store = new AppStore({ ...INITIAL_APP_STATE, chats: [chat('1', { title: 'old' })] });
@@ -27,7 +28,7 @@ function rename(title: string): (code: string) => void {
 }
 
 Object.assign(window, { rename });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <>
     <Title place="sidebar" />
     <Title place="header" />

@@ -1,6 +1,6 @@
 /** A list of five rows with two actions over them: one that asks and fails for "three", one at once. */
 import { StrictMode, useState } from 'react';
-import { createRoot } from 'react-dom/client';
+import { draw } from '../../test/support/window/draw.ts';
 import { silentApp } from '../../test/support/window/silent-app.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';
@@ -85,7 +85,7 @@ function Rows() {
 
 const app = await silentApp();
 Object.assign(window, { undone, finish: () => finish() });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <StrictMode>
     <AppProvider value={{ app }}>
       <Rows />

@@ -1,7 +1,8 @@
 /** The queue and the composer of a chat, over a main process that the test plays. */
-import { createRoot } from 'react-dom/client';
+
 import { routerModel } from '../../test/support/agent/router-model.ts';
 import { chat, question, queued } from '../../test/support/records/chat-records.ts';
+import { draw } from '../../test/support/window/draw.ts';
 import { startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider, useStore } from '../app/app-context.tsx';
 import { DropArea } from './attachments/drop-area.tsx';
@@ -52,7 +53,7 @@ Object.assign(window, {
   host,
   show: (activeChatId: string) => host.app.store.patch({ activeChatId }),
 });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app: host.app }}>
     <Screen />
   </AppProvider>,

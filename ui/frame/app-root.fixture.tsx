@@ -1,6 +1,7 @@
 /** The whole window over a scripted main process, with two chats. */
-import { createRoot } from 'react-dom/client';
+
 import { chat } from '../../test/support/records/chat-records.ts';
+import { draw } from '../../test/support/window/draw.ts';
 import { startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';
@@ -16,7 +17,7 @@ const opened: string[] = [];
 app.shell.openExternal = async url => opened.push(url) > 0;
 markScrolling();
 Object.assign(window, { app, opened });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app }}>
     <AppRoot />
   </AppProvider>,

@@ -1,7 +1,7 @@
 /** A screen under the toast host that shows an error callout, or breaks, when the test says so. */
 import { useState } from 'react';
-import { createRoot } from 'react-dom/client';
 import { VerdalError } from '../../src/domain/ports/port-errors.ts';
+import { draw } from '../../test/support/window/draw.ts';
 import { silentApp } from '../../test/support/window/silent-app.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';
@@ -36,7 +36,7 @@ const app = await silentApp();
 const reports: unknown[] = [];
 const errors = { report: (report: unknown) => reports.push(report) };
 Object.assign(window, { app, reports, VerdalError, tarn: { errors } });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppErrorBoundary>
     <AppProvider value={{ app }}>
       <ToastHost>

@@ -1,6 +1,7 @@
 /** The window of a user who is signed in, over a main process that takes every change of a chat. */
-import { createRoot } from 'react-dom/client';
+
 import { desktopCapabilities, webCapabilities } from '../../src/application/ports/capabilities.ts';
+import { draw } from '../../test/support/window/draw.ts';
 import { type Answers, startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';
@@ -20,7 +21,7 @@ async function show(answers: Answers, isWeb = false) {
   const capabilities = isWeb ? webCapabilities('linux') : desktopCapabilities('linux');
   const scripted = await startScriptedWindow(given, capabilities);
   Object.assign(window, { scripted });
-  createRoot(document.getElementById('root') as HTMLElement).render(
+  draw(
     <AppProvider value={{ app: scripted.app }}>
       <ToastHost>
         <WindowCommands enabled />

@@ -1,6 +1,6 @@
 /** A pick list and a row of segments inside a popover, each with a choice that can't be made. */
 import { useState } from 'react';
-import { createRoot } from 'react-dom/client';
+import { draw } from '../../test/support/window/draw.ts';
 import '../tokens.css';
 import '../base.css';
 import { SegmentedControl } from './segmented-control.tsx';
@@ -30,4 +30,4 @@ function Choices() {
 }
 
 Object.assign(window, { changes });
-createRoot(document.getElementById('root') as HTMLElement).render(<Choices />);
+draw(<Choices />);

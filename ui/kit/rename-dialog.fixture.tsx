@@ -1,6 +1,6 @@
 /** A dialog whose first new name is refused. */
 import { useState } from 'react';
-import { createRoot } from 'react-dom/client';
+import { draw } from '../../test/support/window/draw.ts';
 import '../tokens.css';
 import '../base.css';
 import { AppProvider } from '../app/app-context.tsx';
@@ -20,7 +20,7 @@ function Renaming() {
 }
 
 Object.assign(window, { names });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app }}>
     <Renaming />
   </AppProvider>,

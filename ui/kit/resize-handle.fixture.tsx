@@ -1,6 +1,6 @@
 /** A panel whose handle is on the side that the test asks for, and the widths that were kept. */
 import { useRef, useState } from 'react';
-import { createRoot } from 'react-dom/client';
+import { draw } from '../../test/support/window/draw.ts';
 import { useResizeHandle } from './resize-handle.ts';
 
 const commits: number[] = [];
@@ -31,7 +31,7 @@ function Panel({ direction }: { readonly direction: 1 | -1 }) {
 }
 
 Object.assign(window, { commits });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <>
     <Panel direction={1} />
     <Panel direction={-1} />

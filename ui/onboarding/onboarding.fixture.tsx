@@ -1,6 +1,7 @@
 /** The introduction on a Mac, whose system the test plays. */
-import { createRoot } from 'react-dom/client';
+
 import { desktopCapabilities } from '../../src/application/ports/capabilities.ts';
+import { draw } from '../../test/support/window/draw.ts';
 import { startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import '../tokens.css';
@@ -25,7 +26,7 @@ const scripted = await startScriptedWindow(
   desktopCapabilities('darwin'),
 );
 Object.assign(window, { scripted, permissions });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app: scripted.app }}>
     <OnboardingFlow />
   </AppProvider>,

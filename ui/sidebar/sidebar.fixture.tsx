@@ -1,7 +1,8 @@
 /** The sidebar over a main process that takes every change of a chat, and the test's chats and settings. */
-import { createRoot } from 'react-dom/client';
+
 import type { ChatRecord } from '../../src/domain/chats/chat-records.ts';
 import type { SettingsDocument } from '../../src/domain/settings/settings-document.ts';
+import { draw } from '../../test/support/window/draw.ts';
 import {
   type ScriptedWindow,
   startScriptedWindow,
@@ -27,7 +28,7 @@ const show: SidebarWindow['show'] = async (chats, settings) => {
     'sandbox.pickFolder': '/work/site',
   });
   Object.assign(window, { scripted });
-  createRoot(document.getElementById('root') as HTMLElement).render(
+  draw(
     <AppProvider value={{ app: scripted.app }}>
       <div style={{ display: 'flex', height: '100%' }}>
         <Sidebar />

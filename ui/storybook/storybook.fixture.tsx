@@ -1,11 +1,11 @@
 import { Suspense } from 'react';
-import { createRoot } from 'react-dom/client';
+import { draw } from '../../test/support/window/draw.ts';
 import '../tokens.css';
 import '../base.css';
 import StorybookPage from './storybook-page.tsx';
 
 document.title = 'Controls';
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <Suspense>
     <StorybookPage />
   </Suspense>,

@@ -1,9 +1,9 @@
 /** The popovers and send rules of a chat, over a main process that the test plays. */
 import { useRef, useState } from 'react';
-import { createRoot } from 'react-dom/client';
 import { DEFAULT_TASK_SETTINGS } from '../../src/domain/tasks/task-settings.ts';
 import { routerModel } from '../../test/support/agent/router-model.ts';
 import { chat } from '../../test/support/records/chat-records.ts';
+import { draw } from '../../test/support/window/draw.ts';
 import { startScriptedWindow } from '../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../app/app-context.tsx';
 import { useActiveTaskPlace } from '../app/use-active-task-place.ts';
@@ -73,7 +73,7 @@ function Screen() {
 }
 
 Object.assign(window, { host });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app: host.app }}>
     <Screen />
   </AppProvider>,

@@ -1,8 +1,8 @@
 /** One of the agent's parts in the chat "c1", over a main process that answers as the test says. */
 import type { ReactNode } from 'react';
-import { createRoot } from 'react-dom/client';
 import type { MessagePart } from '../../../src/domain/chats/message-parts.ts';
 import { chat } from '../../../test/support/records/chat-records.ts';
+import { draw } from '../../../test/support/window/draw.ts';
 import {
   type Answers,
   type ScriptedWindow,
@@ -57,9 +57,7 @@ const show: PartsWindow['show'] = async scene => {
   });
   scripted.app.chats.selectChat('c1');
   Object.assign(window, { scripted });
-  createRoot(document.getElementById('root') as HTMLElement).render(
-    <AppProvider value={{ app: scripted.app }}>{view(scene)}</AppProvider>,
-  );
+  draw(<AppProvider value={{ app: scripted.app }}>{view(scene)}</AppProvider>);
 };
 
 Object.assign(window, { show });

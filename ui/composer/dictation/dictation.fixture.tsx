@@ -1,6 +1,7 @@
 /** The composer in a page that can hear; the test says what is understood. */
-import { createRoot } from 'react-dom/client';
+
 import { chat } from '../../../test/support/records/chat-records.ts';
+import { draw } from '../../../test/support/window/draw.ts';
 import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { ChatComposer } from '../chat-composer.tsx';
@@ -45,7 +46,7 @@ class Recogniser {
 const microphone = new AudioContext().createMediaStreamDestination().stream;
 navigator.mediaDevices.getUserMedia = async () => microphone;
 Object.assign(window, { SpeechRecognition: Recogniser, Recogniser, host });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app: host.app }}>
     <div style={{ maxWidth: 760, margin: '200px auto' }}>
       <ChatComposer autoFocus />

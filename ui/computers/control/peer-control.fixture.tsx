@@ -2,11 +2,12 @@
  * The window of a user with a second computer, over two scripted main processes. The other one speaks
  * another language, and wants a code for some calls.
  */
-import { createRoot } from 'react-dom/client';
+
 import { peerPortsFactory } from '../../../src/application/computers/peer-apps.ts';
 import { activeState, device, peerView } from '../../../src/application/computers/peers.fixture.ts';
 import { VerdalError } from '../../../src/domain/ports/port-errors.ts';
 import { chat } from '../../../test/support/records/chat-records.ts';
+import { draw } from '../../../test/support/window/draw.ts';
 import { SIGNED_IN, startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { AppRoot } from '../../frame/app-root.tsx';
@@ -40,7 +41,7 @@ const scripted = await startScriptedWindow({
 const { app } = scripted;
 Object.assign(window, { app, scripted });
 const peerPorts = peerPortsFactory(app.ports.remoteControl, {});
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app, peerPorts }}>
     <AppRoot />
   </AppProvider>,

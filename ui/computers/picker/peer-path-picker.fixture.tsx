@@ -1,6 +1,6 @@
 /** Chooses on a computer with two folders, one of which holds two files. */
 import { useState } from 'react';
-import { createRoot } from 'react-dom/client';
+import { draw } from '../../../test/support/window/draw.ts';
 import '../../tokens.css';
 import '../../base.css';
 import type { PeerFolderPage } from '../../../src/domain/computers/peer-files.ts';
@@ -35,7 +35,7 @@ function Choosing() {
 }
 
 Object.assign(window, { answers });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app }}>
     <Choosing />
   </AppProvider>,

@@ -1,7 +1,8 @@
 /** The inbox beside a field of another page, over a main process that the test plays. */
-import { createRoot } from 'react-dom/client';
+
 import type { DecisionsSnapshot } from '../../../src/domain/decisions/decisions.ts';
 import type { SettingsDocument } from '../../../src/domain/settings/settings-document.ts';
+import { draw } from '../../../test/support/window/draw.ts';
 import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import DecisionsPage from './decisions-page.tsx';
@@ -21,7 +22,7 @@ async function show(snapshot: DecisionsSnapshot, settings: SettingsDocument): Pr
     host,
     tell: (snapshot: DecisionsSnapshot) => host.events.emit({ port: 'decisions', snapshot }),
   });
-  createRoot(document.getElementById('root') as HTMLElement).render(
+  draw(
     <AppProvider value={{ app: host.app }}>
       <div style={{ display: 'flex', height: '100%' }}>
         <DecisionsPage />

@@ -1,6 +1,6 @@
 /** A page with overlays that open each other: a dialog, a menu in it, and a question above both. */
 import { StrictMode, useRef, useState } from 'react';
-import { createRoot } from 'react-dom/client';
+import { draw } from '../../../test/support/window/draw.ts';
 import { silentApp } from '../../../test/support/window/silent-app.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { Select } from '../select.tsx';
@@ -111,7 +111,7 @@ function Page() {
 
 document.title = 'Overlays';
 const app = await silentApp('here');
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <StrictMode>
     <AppProvider value={{ app }}>
       <Page />

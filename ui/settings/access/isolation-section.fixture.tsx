@@ -1,6 +1,7 @@
 /** The settings of isolation as they are on Windows, over a main process that the test plays. */
-import { createRoot } from 'react-dom/client';
+
 import { desktopCapabilities } from '../../../src/application/ports/capabilities.ts';
+import { draw } from '../../../test/support/window/draw.ts';
 import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { IsolationSection } from './isolation-section.tsx';
@@ -15,7 +16,7 @@ const answers = {
 const host = await startScriptedWindow(answers, desktopCapabilities('win32'));
 
 Object.assign(window, { host });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app: host.app }}>
     <IsolationSection />
   </AppProvider>,

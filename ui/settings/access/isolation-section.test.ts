@@ -11,7 +11,7 @@ test('the user sees how the image of the virtual machine arrives, and what keeps
     const event = JSON.stringify({ port: 'sandbox', state });
     return page.evaluate(`host.events.emit(${event})`).then(() => status.textContent());
   };
-  expect(await page.getByRole('radio').count()).toBeGreaterThan(3);
+  await expect.poll(() => page.getByRole('radio').count()).toBeGreaterThan(3);
   const downloading = { kind: 'downloading', progress: 42 } as const;
   expect(await shown({ kind: 'idle', image: downloading })).toBe(
     'Sandbox: Downloading the image · 42%',

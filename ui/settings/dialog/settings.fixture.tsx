@@ -1,5 +1,5 @@
 /** The settings over a main process that the test plays, as the computer or the browser has them. */
-import { createRoot } from 'react-dom/client';
+
 import {
   controlledCapabilities,
   desktopCapabilities,
@@ -10,6 +10,7 @@ import { makeTranslator } from '../../../src/application/texts/translator.ts';
 import type { UsageSummary } from '../../../src/domain/account/usage-summary.ts';
 import { routerModel } from '../../../test/support/agent/router-model.ts';
 import { chat } from '../../../test/support/records/chat-records.ts';
+import { draw } from '../../../test/support/window/draw.ts';
 import { type Answers, startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { settingsSearchEntries } from '../search/settings-search.ts';
@@ -99,7 +100,7 @@ async function show(place: keyof typeof CAPABILITIES, answers: Answers = {}): Pr
     );
   };
   Object.assign(window, { host, lostSettings });
-  createRoot(document.getElementById('root') as HTMLElement).render(
+  draw(
     <AppProvider value={{ app: host.app }}>
       <button type="button">Behind</button>
       <SettingsMount />

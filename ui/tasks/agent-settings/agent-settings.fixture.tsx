@@ -1,10 +1,11 @@
 /** What sets the agent of a task, over a main process that the test plays. */
-import { createRoot } from 'react-dom/client';
+
 import {
   DEFAULT_TASK_SETTINGS,
   type PermissionRule,
 } from '../../../src/domain/tasks/task-settings.ts';
 import { chat } from '../../../test/support/records/chat-records.ts';
+import { draw } from '../../../test/support/window/draw.ts';
 import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { AgentSettingsPanel } from './agent-settings-panel.tsx';
@@ -29,7 +30,7 @@ const host = await startScriptedWindow({
   'agent.updateSettings': undefined,
 });
 Object.assign(window, { host });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app: host.app }}>
     <AgentSettingsPanel />
   </AppProvider>,

@@ -1,6 +1,7 @@
 /** The tools of a new task, on a computer with more connectors than one task may have. */
-import { createRoot } from 'react-dom/client';
+
 import type { ConnectorEntry } from '../../../src/domain/settings/settings-document.ts';
+import { draw } from '../../../test/support/window/draw.ts';
 import { startScriptedWindow } from '../../../test/support/window/scripted-window.ts';
 import { AppProvider } from '../../app/app-context.tsx';
 import { AgentSettingsPanel } from '../agent-settings/agent-settings-panel.tsx';
@@ -38,7 +39,7 @@ await host.app.chatSettings.updateTaskSettings({
   },
 });
 Object.assign(window, { host });
-createRoot(document.getElementById('root') as HTMLElement).render(
+draw(
   <AppProvider value={{ app: host.app }}>
     <AgentSettingsPanel />
   </AppProvider>,
