@@ -29,6 +29,11 @@ const GUEST_TOOLS = '/opt/tools';
 const GUEST_SEARCH = '/opt/search';
 const TOOLS = join(import.meta.dirname, 'tools');
 const CONFIG = '.config/opencode/opencode.json';
+/** The models of all other providers, which it would read for seconds before its first answer. */
+const OTHER_MODELS = '.config/models.json';
+/** It looks like one with the packages for plugins: it would ask the registry at every start. */
+const PACKAGES = '.config/opencode/node_modules';
+const INSTALLED = { packages: { '': { dependencies: { '@opencode-ai/plugin': '*' } } } };
 /** What its agents find there before anybody configures it. */
 const FIRST_CONFIG = {
   mcp: { browser: { type: 'local', command: [GUEST_NODE, `${GUEST_TOOLS}/browser.ts`] } },
@@ -79,8 +84,10 @@ export class Engine implements AsyncDisposable {
     const { home, folders, trusted, agents: agent } = this.#options;
     const [first = '/'] = Object.keys(folders);
     const config = join(home, CONFIG);
+    mkdirSync(join(home, PACKAGES), { recursive: true });
+    writeFileSync(join(home, PACKAGES, '../package-lock.json'), JSON.stringify(INSTALLED));
+    writeFileSync(join(home, OTHER_MODELS), '{}');
     if (!existsSync(config)) {
-      mkdirSync(dirname(config), { recursive: true });
       writeFileSync(config, JSON.stringify({ ...FIRST_CONFIG, agent }));
     }
     if (trusted) writeFileSync(join(home, TRUSTED), trusted);
@@ -103,6 +110,7 @@ export class Engine implements AsyncDisposable {
       OPENCODE_SERVER_PASSWORD: password,
       OPENCODE_DISABLE_AUTOUPDATE: '1',
       OPENCODE_DISABLE_MODELS_FETCH: '1',
+      OPENCODE_MODELS_PATH: `${GUEST_HOME}/${OTHER_MODELS}`,
       ...(config && { OPENCODE_CONFIG_CONTENT: JSON.stringify(config) }),
       ...(trusted && { NODE_EXTRA_CA_CERTS: `${GUEST_HOME}/${TRUSTED}` }),
     };

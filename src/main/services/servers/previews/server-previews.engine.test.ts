@@ -14,7 +14,7 @@ const PAGE = `<title>Shop</title><body style="margin: 0">
 <button style="width: 200px; height: 100px" onclick="document.title = prompt('Name?')">Name</button>`;
 
 test('a server of a task is started where it lies, seen in the browser there, and clicked', async () => {
-  const port = 20_000 + Math.floor(Math.random() * 20_000);
+  const port = 20_000 + Math.floor(Math.random() * 12_000);
   const { server, connections, target } = await project({
     '.tarn/launch.json': JSON.stringify({
       version: 1,
