@@ -10,7 +10,8 @@ import { drawThumbnail } from '../page/draw-thumbnail.ts';
 import type { Browser, BrowserPage } from './browser.ts';
 
 const LARGEST_FILE = 50 * 1024 * 1024;
-const DRAWING_LIMIT_MS = 5000;
+/** Only for what hangs or has crashed: a busy computer takes seconds for any picture. */
+const DRAWING_LIMIT_MS = 30_000;
 
 export class Thumbnails {
   /** One at a time: each may need a lot of memory. */

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { FrameFault } from '../../../../../stand-ins/router/computers/relay-faults.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
 import { startTestDevice } from '../../../../../test/support/computers/test-device.ts';
+import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { newSeed } from '../channel/key-agreement.ts';
 import type { SecureChannel } from '../channel/secure-channel.ts';
 
@@ -24,7 +25,7 @@ async function connected() {
   };
 }
 
-const PATIENCE = { timeout: 20_000 };
+const PATIENCE = { timeout: PATIENCE_MS };
 
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
 
@@ -33,7 +34,7 @@ test('16 MiB arrive as they were sent, and the relay can read none of it', async
   const record = pair.router.relay.record();
   const text = 'secret words '.repeat(1_290_000);
   pair.accepted.handlers.request = async (_, parameters) => sha256(String(parameters));
-  expect(await pair.channel.request('check', text)).toBe(sha256(text));
+  expect(await pair.channel.request('check', text, PATIENCE_MS)).toBe(sha256(text));
   const seen = Buffer.concat(record.map(({ data }) => Buffer.from(data, 'base64url')));
   expect(seen.length).toBeGreaterThan(text.length);
   expect(seen.includes('secret')).toBe(false);

@@ -19,7 +19,8 @@ import type { ServerCredentials } from './server-credentials.ts';
 const RECONNECT_MS = 5000;
 const RECONNECT_MAX_MS = 120_000;
 const LOOK_AGAIN_MS = 15_000;
-const LOOK_MS = 10_000;
+/** A busy server may take long over an answer, and its user goes on working with it meanwhile. */
+const LOOK_MS = 30_000;
 
 interface Retry {
   readonly timer: NodeJS.Timeout | undefined;
