@@ -124,6 +124,14 @@ test('calls are recorded by themselves only for a user who wants that and is sig
   expect(detecting()).toBe(false);
 });
 
+test('nothing is recorded for an engine that this computer can never have', async () => {
+  const { service } = await serviceOf();
+  const record = () => service.startRecording('native', 'auto', 'window');
+  await expect(record()).rejects.toThrow('local-unavailable');
+  service.setEngine('server');
+  await expect(record()).rejects.toThrow('capture-unavailable');
+});
+
 test("a file that can't be taken over leaves no call behind", async () => {
   const { service, dir } = await serviceOf();
   const wav = join(dir, 'missing.wav');

@@ -212,11 +212,13 @@ export class TranscriptionService {
     return this.#permits.current;
   }
 
-  startRecording(
+  async startRecording(
     source: RecordingOrigin,
     kind: RecordingRequest,
     caller: string,
   ): Promise<RecordingState> {
+    // It would wait for its transcript for ever.
+    if (this.#store.state.engine === 'local') this.#assertLocalEngine();
     return this.#recording.startRecording(source, caller, kind);
   }
 
