@@ -25,6 +25,7 @@ test.each([
   ['C:\\Users\\x\\Recording_2024__05.m4a', 'Recording 2024 05'],
   ['v1.2 notes.final.mp3', 'v1.2 notes.final'],
   ['__.mp3', '__.mp3'],
+  [`${'x'.repeat(119)}🎧.mp3`, 'x'.repeat(119)],
 ])('the file %s makes a call named "%s"', (file, title) => {
   expect(importTitle(file)).toBe(title);
 });

@@ -1,5 +1,5 @@
 /** Which audio and video files can become calls, and what such a call is called. */
-import { onOneLine } from '../../shared/plain-text.ts';
+import { cutText, onOneLine } from '../../shared/plain-text.ts';
 import type { TranscriptionError } from './transcription-errors.ts';
 
 export const IMPORT_EXTENSIONS = [
@@ -61,7 +61,7 @@ function isMedia({ name, type }: Pick<ImportFileInfo, 'name' | 'type'>): boolean
 export function importTitle(fileName: string): string {
   const name = withoutFolder(fileName);
   const bare = name.slice(0, name.length - dottedExtensionOf(name).length);
-  return (onOneLine(bare.replace(/_+/g, ' ')) || fileName).slice(0, TITLE_CHARS);
+  return cutText(onOneLine(bare.replace(/_+/g, ' ')) || fileName, TITLE_CHARS);
 }
 
 /** In lower case; empty where there is none. */
