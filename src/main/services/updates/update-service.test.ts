@@ -171,6 +171,18 @@ test.each([
   service.dispose();
 });
 
+test('a channel that is chosen while the other one is read is read at once', async () => {
+  const { feed, service } = await installed({ automatic: false });
+  feed.publish('1.0.1');
+  feed.publish('1.1.0-nightly.20300101', { channel: '/night' });
+  await service.start();
+  const checked = service.check();
+  await service.setChannel('nightly');
+  await checked;
+  expect(service.current().manual?.version).toBe('1.1.0-nightly.20300101');
+  service.dispose();
+});
+
 test.each([
   ['a development build', { packaged: false }],
   ['a build without feeds', { feedBases: { stable: '', nightly: '' } }],

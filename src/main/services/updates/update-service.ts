@@ -56,7 +56,8 @@ export class UpdateService {
   /** Whether the channels have feeds that this build may follow. */
   #followsChannels = false;
   #feedChannel: UpdateChannel | undefined;
-  readonly #flights = new InFlight<void, 'start' | 'poll' | 'downloads'>();
+  /** Under the name of a channel: the reading of its list of installers. */
+  readonly #flights = new InFlight<void, 'start' | 'poll' | UpdateChannel>();
 
   constructor(options: UpdateOptions, host: UpdateHost) {
     this.#options = options;
@@ -119,9 +120,10 @@ export class UpdateService {
     if (this.#isDisposed || channel === this.#state.channel) return;
     const nothing = { version: null, downloaded: false, progress: null, manual: null };
     this.#patch({ channel, ...nothing });
-    if (!this.#timer) return;
+    const polling = this.#flights.pending('poll');
+    if (!this.#timer && !polling) return;
     // Its answer must not arrive after the new one.
-    await this.#flights.pending('poll')?.catch(() => {});
+    await polling?.catch(() => {});
     if (this.#isDisposed || this.#state.channel !== channel) return;
     this.#patch(nothing);
     await this.#poll();
@@ -241,8 +243,8 @@ export class UpdateService {
   }
 
   #readDownloads(): Promise<void> {
-    return this.#flights.run('downloads', async () => {
-      const { channel = DEFAULT_UPDATE_CHANNEL } = this.#state;
+    const { channel = DEFAULT_UPDATE_CHANNEL } = this.#state;
+    return this.#flights.run(channel, async () => {
       const base = feedBaseOf(channel, this.#host.feedBases);
       const manual = await readManualUpdate(base, {
         ...this.#host,
