@@ -11,6 +11,7 @@ const MESSAGE = `secret words
 const STACK = `TypeError: ${MESSAGE}
     at async Chat.send (http://tarn-verdal.localhost/assets/main.js:1:20)
     at ${homedir()}/notes/secret words.js:3:4
+    at file:///%:7:8
     at file:///opt/tarn%20verdal/src/main/main.ts:5:6`;
 const REPORT = { kind: 'error', name: 'TypeError', message: MESSAGE, stack: STACK };
 
@@ -57,7 +58,8 @@ test('a report names the kind of error and places in our code, and nothing in wo
           stacktrace: {
             frames: [
               { filename: 'app:///src/main/main.ts', lineno: 5, colno: 6 },
-              { filename: 'elsewhere' },
+              { filename: 'elsewhere', lineno: 7 },
+              { filename: 'elsewhere', lineno: 3 },
               { filename: 'app:///page/assets/main.js', function: 'Chat.send' },
             ],
           },

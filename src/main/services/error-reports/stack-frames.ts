@@ -1,4 +1,5 @@
 /** The places in the code that a stack names. What else stands in it can be anything, and stays here. */
+import { pathToFileURL } from 'node:url';
 
 export interface StackFrame {
   readonly function?: string;
@@ -40,7 +41,10 @@ function ownPlace(place: string, applicationFolder: string): string {
   if (place.startsWith('node:')) return place;
   const url = URL.parse(place);
   if (url?.protocol === 'http:') return `app:///page${url.pathname}`;
-  const path = url?.protocol === 'file:' ? decodeURIComponent(url.pathname) : place;
-  const inside = path.split(`${applicationFolder}/`)[1];
+  const [path, folder] =
+    url?.protocol === 'file:'
+      ? [url.pathname, pathToFileURL(applicationFolder).pathname]
+      : [place, applicationFolder];
+  const inside = path.split(`${folder}/`)[1];
   return inside === undefined ? 'elsewhere' : `app:///${inside}`;
 }
