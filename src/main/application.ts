@@ -161,7 +161,8 @@ export class Application {
 
   async #windowFailed(error: unknown): Promise<void> {
     log(`window load failed: ${messageOf(error)}`);
-    await this.#showFailure('window load failed', error);
+    // Whoever quits has no use for the window.
+    if (this.#stage === 'open') await this.#showFailure('window load failed', error);
   }
 
   async #startupFailed(error: unknown): Promise<void> {
