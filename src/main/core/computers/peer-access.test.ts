@@ -41,3 +41,18 @@ test.each([
   const { widensAccess } = peerAccess({ store, settings: { doc: { agents: [bold, shy] } } });
   expect(widensAccess(method, args)).toBe(widens);
 });
+
+test.each([
+  ['none', false],
+  ['process', true],
+] as const)(
+  'a task without isolation is more than new ones get with "%s": %s',
+  (isolation, widens) => {
+    const { store } = openedStore();
+    const doc = { defaultTask: { ...DEFAULT_TASK_SETTINGS, isolation } };
+    const { widensAccess } = peerAccess({ store, settings: { doc } });
+    const task = { ...DEFAULT_TASK_SETTINGS, isolation: 'none' };
+    expect(widensAccess('sandbox.confirmHostAccess', ['create:chat'])).toBe(widens);
+    expect(widensAccess('agent.startChat', [task, 'Do it', [], 'request'])).toBe(widens);
+  },
+);

@@ -38,7 +38,8 @@ export function peerAccess({
     'settings.save': ([document]) => isRecord(document) && widensDefaults(document),
     // A program that is brought along runs outside of any sandbox.
     'settings.importConnector': () => true,
-    'sandbox.confirmHostAccess': () => true,
+    // The task for which it is asked is looked at by itself.
+    'sandbox.confirmHostAccess': () => ofNewTasks().isolation !== 'none',
   };
   return { widensChat, widensAccess: (method, args) => checks[method]?.(args) ?? false };
 
