@@ -56,5 +56,6 @@ test.each([
   expect(await started).toBe('chat-start-cancelled');
   expect(await statusOf(app)).toBe(status);
   if (status) expect(await saidIn(app)).toEqual([]);
-  expect(engineHolds()).toEqual({ sessions: 0, requests: 0 });
+  // The engine may still be laying out its database.
+  await expect.poll(engineHolds).toEqual({ sessions: 0, requests: 0 });
 });
