@@ -20,6 +20,7 @@ export async function openComponentPage(module: URL): Promise<ComponentPage> {
   const { url, page, close } = await openPage();
   try {
     page.on('pageerror', error => console.error('in the page:', error));
+    await page.addInitScript(holdLongTimers);
     const path = relative(root, fileURLToPath(module)).replaceAll(sep, '/');
     // A busy machine takes long over the modules of a whole window: the test has the last word.
     const answer = await page.goto(`${url}/${path}/index.html`, { timeout: 0 });
@@ -56,6 +57,18 @@ async function openPage(options: BrowserContextOptions = {}) {
     await close();
     throw error;
   }
+}
+
+/**
+ * What a page does by itself only after more than a second, it does only when the test moves its clock:
+ * a notice would have gone before a busy machine has looked at it.
+ */
+function holdLongTimers(): void {
+  const { setTimeout } = window;
+  const never = 2 ** 31 - 1;
+  const held = (run: TimerHandler, delay = 0, ...args: unknown[]) =>
+    setTimeout(run, delay > 1000 ? never : delay, ...args);
+  Object.assign(window, { setTimeout: held });
 }
 
 /** From now on the page's time passes only by `page.clock.runFor`. */
