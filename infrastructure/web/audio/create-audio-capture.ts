@@ -18,7 +18,7 @@ import { requestMicrophone, watchMicrophone } from './microphone-permission.ts';
 const CHUNK_SAMPLES = 1600;
 const MAX_LAG_CHUNKS = 5;
 /** For the last block of the worklet. */
-const TAIL_WAIT_MS = 300;
+const TAIL_WAIT_MS = 2000;
 const WORKLET = './capture-worklet.js';
 const SILENCE = { me: 0, them: 0 };
 
