@@ -101,15 +101,19 @@ export class WorkspaceController {
 
   /** Leaves the user alone who has gone elsewhere while its address was looked up. */
   async #showServer(chatId: string, name: string): Promise<void> {
-    const { store, ports, claimNavigation } = this.#core;
+    const { store, ports, toasts, claimNavigation } = this.#core;
     if (store.get().activeChatId !== chatId) return;
     const isStillThere = claimNavigation();
     const before = store.get().ui;
     const servers = await ports.servers.list(chatId).catch(() => []);
     if (!isStillThere() || !isSamePanel(before, store.get().ui)) return;
     const url = servers.find(server => server.name === name && server.url !== null)?.url;
-    if (url) this.openArtifact(url);
-    else this.openWorkspaceTab('browser');
+    if (url) {
+      this.openArtifact(url);
+      return;
+    }
+    this.openWorkspaceTab('browser');
+    toasts.toastKey('server.notRunning', 'info', { name });
   }
 
   #open(change: (ui: UiState) => Partial<UiState>): void {

@@ -95,6 +95,9 @@ test('a server that an agent names is shown by its address, unless the user has 
   show('s2', 'site');
   await expect.poll(panel).toBe('browser');
   expect(app.store.get().ui.browserRequest).toMatchObject({ url: servers[0]?.url, chatId: 'a' });
+
+  app.workspace.showPart('a', { pane: 'browser', path: null, server: 'ended' });
+  await expect.poll(() => app.store.get().ui.toast?.params).toEqual({ name: 'ended' });
 });
 
 test('what an agent showed before the window saw the chat is past', async () => {

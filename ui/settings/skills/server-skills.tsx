@@ -82,7 +82,6 @@ export function ServerSkills({ place }: { readonly place: FeaturePlace }) {
               ? 'remote.capabilities.skillsEmpty'
               : 'remote.capabilities.skillsEmptyServer',
           )}
-          className="skills-empty"
         />
       )}
       {names.length > 0 && (

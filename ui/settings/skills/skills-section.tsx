@@ -135,12 +135,7 @@ function LocalSkills({ owner }: { readonly owner: string }) {
         />
       )}
       {skills.value?.length === 0 && !edited && (
-        <EmptyState
-          icon="skill"
-          title={t('skills.emptyTitle')}
-          hint={t('skills.empty')}
-          className="skills-empty"
-        />
+        <EmptyState icon="skill" title={t('skills.emptyTitle')} hint={t('skills.empty')} />
       )}
       {skills.value && skills.value.length > 0 && (
         <ul className="settings-list" aria-label={t('settings.skills')}>

@@ -1,5 +1,8 @@
 import type { MatchedLine } from '../../../src/domain/search/text-matches.ts';
 
+/** In a narrow column more of what stands before a match would push it out of sight. */
+const LEAD_MAX = 16;
+
 interface TextSearchLineProps {
   readonly line: MatchedLine;
   /** What will stand in the place of a match; null while nothing is to be replaced. */
@@ -13,7 +16,7 @@ export function TextSearchLine({ line: { text, ranges }, preview }: TextSearchLi
     const matched = text.slice(start, end);
     return (
       <span key={start}>
-        {index === 0 ? before.trimStart() : before}
+        {index === 0 ? endOf(before.trimStart()) : before}
         {preview ? (
           <>
             <del>{matched}</del>
@@ -31,4 +34,8 @@ export function TextSearchLine({ line: { text, ranges }, preview }: TextSearchLi
       {text.slice(ranges.at(-1)?.[1] ?? 0)}
     </span>
   );
+}
+
+function endOf(lead: string): string {
+  return lead.length > LEAD_MAX ? `…${lead.slice(1 - LEAD_MAX)}` : lead;
 }

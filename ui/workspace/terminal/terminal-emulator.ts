@@ -78,6 +78,11 @@ export class TerminalEmulator {
     this.#terminal.focus();
   }
 
+  /** What a screen reader calls the place where one types. */
+  name(label: string): void {
+    if (this.#terminal.textarea) this.#terminal.textarea.ariaLabel = label;
+  }
+
   dispose(): void {
     this.#isDisposed = true;
     this.#terminal.dispose();

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { TerminalTab } from '../../../src/domain/terminals/terminal-tab.ts';
 import { useApp } from '../../app/app-context.tsx';
+import { useT } from '../../app/use-t.ts';
 import { useDarkTheme } from '../diagrams/use-dark-theme.ts';
 import { TerminalEmulator } from './terminal-emulator.ts';
 import type { TerminalOutput } from './terminal-output.ts';
@@ -13,6 +14,7 @@ interface TerminalViewProps {
 }
 
 export function TerminalView({ info, output, visible }: TerminalViewProps) {
+  const t = useT();
   const { ports, toasts } = useApp();
   const place = useRef<HTMLDivElement>(null);
   const emulator = useRef<TerminalEmulator>(null);
@@ -43,6 +45,7 @@ export function TerminalView({ info, output, visible }: TerminalViewProps) {
     };
   }, [id, output]);
 
+  useEffect(() => emulator.current?.name(t('workspace.terminal')), [t]);
   useEffect(() => {
     if (visible) emulator.current?.focus();
   }, [visible]);

@@ -2,6 +2,10 @@
 import { areaTexts } from '../../../shared/area-texts.ts';
 
 export const PREVIEW_SERVERS_TEXTS = areaTexts({
+  'server.notRunning': {
+    ru: 'Сервер «{name}» сейчас не работает. Попросите агента запустить его снова.',
+    en: 'Server “{name}” isn’t running now. Ask the agent to start it again.',
+  },
   'server.error.notInTask': {
     ru: 'В этой задаче нет сервера превью с таким именем.',
     en: 'This task has no preview server with that name.',
