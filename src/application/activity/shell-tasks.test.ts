@@ -22,8 +22,11 @@ const LEAVE: PermissionPart = {
   ...{ outsideSandbox: false, decision: null, note: '' },
 };
 
-test('a command that waits for leave is none yet', () => {
-  const parts = [step('s', { status: 'running' }), LEAVE];
+test.each([
+  { asked: 'once', cards: [LEAVE] },
+  { asked: 'again', cards: [{ ...LEAVE, decision: 'once' } as const, LEAVE] },
+])('a command whose leave is asked $asked is none yet', ({ cards }) => {
+  const parts = [step('s', { status: 'running' }), ...cards];
   const waiting = { ...answer('a', ''), status: 'awaiting', parts } as const;
   expect(chatTasks([waiting], [])).toEqual([]);
 });

@@ -55,15 +55,19 @@ function shellTasksOf(
 
 function tasksOf(message: AssistantMessage, agentId: string | null): readonly ShellTask[] {
   return message.parts.flatMap((part, place) =>
-    part.type === 'tool' && part.kind === 'shell' && !waitsForLeave(message.parts[place + 1])
+    part.type === 'tool' && part.kind === 'shell' && !waitsForLeave(message.parts, place)
       ? [shellTask(part, message.status, agentId)]
       : [],
   );
 }
 
-/** The card with which a step asks the user stands right behind it: until then nothing runs. */
-function waitsForLeave(next: MessagePart | undefined): boolean {
-  return next?.type === 'permission' && next.decision === null && !next.expired;
+/** The cards with which a step asks the user stand right behind it: until all are answered nothing runs. */
+function waitsForLeave(parts: readonly MessagePart[], step: number): boolean {
+  for (let place = step + 1; ; place += 1) {
+    const card = parts[place];
+    if (card?.type !== 'permission') return false;
+    if (card.decision === null && !card.expired) return true;
+  }
 }
 
 function shellTask(
