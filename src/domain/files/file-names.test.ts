@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { clipName, fileExtension, safeFileName } from './file-names.ts';
+import { remoteWorkspacePath } from '../servers/remote-workspace-path.ts';
+import { clipName, fileExtension, lastSegment, safeFileName } from './file-names.ts';
 
 test.each([
   ['what a system refuses', 'a/b: what?\u202e ', 'a b what'],
@@ -27,4 +28,9 @@ test.each([
   ['/srv/site.old//', 'old'],
 ])('the extension of %s is "%s"', (path, extension) => {
   expect(fileExtension(path)).toBe(extension);
+});
+
+test('a file on a server is called as there, and nothing that only looks like its address leaves a folder', () => {
+  expect(lastSegment(remoteWorkspacePath('chat_1', 'мои/список 1.md'))).toBe('список 1.md');
+  expect(lastSegment('tarn-remote://chat_1/..%2F..%2Fnotes')).toBe('');
 });

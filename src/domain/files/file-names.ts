@@ -1,5 +1,6 @@
 /** Names for files that every supported operating system accepts. */
 import { withoutTrailing } from '../../shared/plain-text.ts';
+import { readablePath } from '../servers/remote-workspace-path.ts';
 
 export const FILE_NAME_CHARS = 80;
 export const FILE_NAME_BYTES = 255;
@@ -54,9 +55,13 @@ export function fileExtension(path: string): string {
   return dot > 0 ? name.slice(dot + 1).toLowerCase() : '';
 }
 
-/** The name of the file or folder, whichever system wrote the path. */
+/** The name of the file or folder, whichever system wrote the path; the workspace on a server has none. */
 export function lastSegment(path: string): string {
-  return path.split(/[\\/]/).findLast(segment => segment !== '') ?? '';
+  return (
+    readablePath(path)
+      .split(/[\\/]/)
+      .findLast(segment => segment !== '') ?? ''
+  );
 }
 
 function utf8Length(char: string): number {

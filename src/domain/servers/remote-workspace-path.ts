@@ -55,6 +55,16 @@ export function parseRemoteWorkspacePath(address: string): RemoteWorkspaceFile {
   return { chatId, relative };
 }
 
+/** As people know it: on a server, a file is known by its place in the project. */
+export function readablePath(path: string): string {
+  if (!isRemoteWorkspacePath(path)) return path;
+  try {
+    return parseRemoteWorkspacePath(path).relative;
+  } catch {
+    return '';
+  }
+}
+
 function decoded(path: string): string {
   try {
     return decodeURIComponent(path);

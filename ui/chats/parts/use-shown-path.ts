@@ -1,6 +1,6 @@
 import {
   isRemoteWorkspacePath,
-  parseRemoteWorkspacePath,
+  readablePath,
 } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useStore } from '../../app/app-context.tsx';
 
@@ -13,16 +13,8 @@ export interface ShownPath {
 /** A path as people know it, in the chat that is shown. */
 export function useShownPath(path: string): ShownPath {
   const chatId = useStore(state => state.activeChatId);
-  if (isRemoteWorkspacePath(path)) return { path: pathOnServer(path), inWorkFolder: false };
+  if (isRemoteWorkspacePath(path)) return { path: readablePath(path), inWorkFolder: false };
   const names = path.split(/[\\/]/);
   const own = names.findIndex((name, at) => name === chatId && names[at - 1] === 'work');
   return { path: own < 0 ? path : names.slice(own + 1).join('/'), inWorkFolder: own >= 0 };
-}
-
-function pathOnServer(address: string): string {
-  try {
-    return parseRemoteWorkspacePath(address).relative;
-  } catch {
-    return '';
-  }
 }

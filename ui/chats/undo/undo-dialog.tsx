@@ -1,6 +1,7 @@
 import { folderName } from '../../../src/application/projects/derive-projects.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import type { RevertedFile, RevertPreview } from '../../../src/domain/git/task-changes.ts';
+import { readablePath } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useApp, useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { useFocusComposer } from '../../composer/use-focus-composer.ts';
@@ -99,7 +100,7 @@ function Preview({
 function File({ file: { path, kind, unkept } }: { readonly file: RevertedFile }) {
   const t = useT();
   return (
-    <li title={path}>
+    <li title={readablePath(path)}>
       <Icon name={unkept ? 'info' : KIND_ICONS[kind]} />
       <span className="undo-dialog-name">{lastSegment(path)}</span>
       <span className="undo-dialog-kind">{t(`undo.kind.${unkept ? UNKEPT[kind] : kind}`)}</span>

@@ -2,6 +2,7 @@
 import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import type { FileChange, FileDiff } from '../../../src/domain/git/repository-changes.ts';
+import { readablePath } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useResource } from '../../app/use-resource.ts';
 import { useT } from '../../app/use-t.ts';
 import { ChangeCount } from '../../chats/journal/change-count.tsx';
@@ -33,6 +34,7 @@ export function DiffView({ load, change, version, onBack, active }: DiffViewProp
     reuseOnResume: true,
   });
   const name = lastSegment(path);
+  const shown = readablePath(path);
   return (
     <section className="diff-view" aria-label={name}>
       <header className="diff-view-head">
@@ -41,8 +43,8 @@ export function DiffView({ load, change, version, onBack, active }: DiffViewProp
         )}
         <FileIcon name={name} />
         <span className="diff-view-name">{name}</span>
-        <span className="diff-view-path" title={path}>
-          <bdi dir="ltr">{path.slice(0, -name.length - 1)}</bdi>
+        <span className="diff-view-path" title={shown}>
+          <bdi dir="ltr">{shown.slice(0, -name.length - 1)}</bdi>
         </span>
         {!binary && <ChangeCount {...change} />}
       </header>

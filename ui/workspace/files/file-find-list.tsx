@@ -1,8 +1,10 @@
 /** Files whose names match what stands in the filter, over all folders of the task. */
+
 import { pathKeyFor } from '../../../src/application/files/workspace-paths.ts';
 import type { PaneRoot } from '../../../src/application/workspace/changes/pane-root.ts';
 import type { FoundFile } from '../../../src/domain/files/file-listings.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
+import { readablePath } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
 import { useT } from '../../app/use-t.ts';
@@ -64,7 +66,7 @@ export function FileFindList({
           <li key={path}>
             <button
               type="button"
-              title={path}
+              title={readablePath(path)}
               aria-current={path === selected ? 'true' : undefined}
               className={classNames('file-find-row', path === selected && 'is-selected')}
               onClick={() => onSelect(path)}

@@ -2,6 +2,7 @@
 import { type FileTabs, tabsToClose } from '../../../src/application/files/file-tabs.ts';
 import { parentFolder } from '../../../src/application/files/workspace-paths.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
+import { readablePath } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useT } from '../../app/use-t.ts';
 import { FileIcon } from '../../files/file-icon.tsx';
 import { type OpenRowMenu, type RowAction, useRowMenu } from '../../kit/overlays/use-row-menu.tsx';
@@ -68,7 +69,7 @@ function FileTab({ path, isActive, hasNamesake, onSelect, onClose, onMenu }: Fil
     <StripTab
       isActive={isActive}
       className={isUnsaved && 'is-unsaved'}
-      title={path}
+      title={readablePath(path)}
       closeLabel={t('files.closeTab', { name })}
       onSelect={onSelect}
       onClose={onClose}

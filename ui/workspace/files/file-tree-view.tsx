@@ -16,6 +16,7 @@ import type {
   FileTreeEntry,
   FileTreeRow,
 } from '../../../src/application/workspace/file-tree.ts';
+import { readablePath } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
@@ -118,7 +119,7 @@ export function FileTreeView({
       const size = row.entry.kind === 'file' ? ` · ${formatBytes(row.entry.size, t.language)}` : '';
       return {
         className,
-        title: `${row.path}${size}`,
+        title: `${readablePath(row.path)}${size}`,
         draggable: row.key !== renamed,
         onDragStart: event => actions.current.drag.start(event, row),
         onDragEnd: () => actions.current.drag.end(),

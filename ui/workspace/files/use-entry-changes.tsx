@@ -4,6 +4,7 @@ import { isBelow } from '../../../src/application/files/file-tabs.ts';
 import type { FileTree } from '../../../src/application/workspace/file-tree.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { useApp } from '../../app/app-context.tsx';
+import { useT } from '../../app/use-t.ts';
 import { type CapturedDrafts, useDiscardGuard } from '../drafts/use-discard-guard.tsx';
 import { useFileDraftStore } from '../drafts/use-file-drafts.ts';
 
@@ -19,6 +20,7 @@ export interface EntryChanges {
 
 /** `onChanged` is called after every attempt, whatever became of it. */
 export function useEntryChanges(tree: FileTree, onChanged: () => void): EntryChanges {
+  const t = useT();
   const { ports, openFiles, toasts } = useApp();
   const drafts = useFileDraftStore();
   const { guard, capture, element } = useDiscardGuard();
@@ -54,7 +56,10 @@ export function useEntryChanges(tree: FileTree, onChanged: () => void): EntryCha
         path,
         () => ports.files.move(path, folder),
         () => {
-          const names = { name: lastSegment(path), folder: lastSegment(folder) };
+          const names = {
+            name: lastSegment(path),
+            folder: lastSegment(folder) || t('workspace.workFolder'),
+          };
           toasts.toastKey('files.moved', 'info', names);
         },
       ),

@@ -2,7 +2,7 @@ import { isReadOnly } from '../../../src/application/files/workspace-paths.ts';
 import type { FileTreeEntry } from '../../../src/application/workspace/file-tree.ts';
 import {
   isRemoteWorkspacePath,
-  parseRemoteWorkspacePath,
+  readablePath,
 } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
@@ -57,7 +57,7 @@ export function useEntryMenu({ onRename, onDelete }: EntryMenuOptions) {
         icon: 'copy',
         label: t('files.copyPath'),
         run: async () => {
-          if (await copyText(pathToCopy(path))) toasts.toastKey('files.pathCopied');
+          if (await copyText(readablePath(path))) toasts.toastKey('files.pathCopied');
         },
       },
       ...(canCopyFile ? [copyFile] : []),
@@ -74,14 +74,4 @@ export function useEntryMenu({ onRename, onDelete }: EntryMenuOptions) {
       ...(isReadOnly(path, store.get().chats) ? [] : changes),
     ];
   });
-}
-
-/** On a server people know a file by its place in the project. */
-function pathToCopy(path: string): string {
-  if (!isRemoteWorkspacePath(path)) return path;
-  try {
-    return parseRemoteWorkspacePath(path).relative;
-  } catch {
-    return path;
-  }
 }

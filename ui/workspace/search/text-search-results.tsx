@@ -5,6 +5,7 @@ import {
   rangeCount,
 } from '../../../src/application/workspace/search/find-across-roots.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
+import { readablePath } from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useT } from '../../app/use-t.ts';
 import { FileIcon } from '../../files/file-icon.tsx';
 import { Icon } from '../../kit/icon.tsx';
@@ -75,7 +76,7 @@ function FoundFile({
         <button
           type="button"
           className="text-search-file-main"
-          title={path}
+          title={readablePath(path)}
           aria-expanded={open}
           onClick={() => onToggle(path)}
         >

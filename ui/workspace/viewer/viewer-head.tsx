@@ -2,7 +2,10 @@
 
 import { rootContaining } from '../../../src/application/files/workspace-paths.ts';
 import { isWholeText } from '../../../src/domain/files/file-listings.ts';
-import { isRemoteWorkspacePath } from '../../../src/domain/servers/remote-workspace-path.ts';
+import {
+  isRemoteWorkspacePath,
+  readablePath,
+} from '../../../src/domain/servers/remote-workspace-path.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
@@ -115,6 +118,7 @@ function OtherWays({ path }: { readonly path: string }) {
 function shownPath(path: string, roots: readonly FileRoot[], platform: string): string {
   const root = rootContaining(path, roots, platform);
   if (!root) return path;
-  const rest = path.slice(root.path.length).split(/[\\/]/).filter(Boolean);
+  const inRoot = readablePath(path).slice(readablePath(root.path).length);
+  const rest = inRoot.split(/[\\/]/).filter(Boolean);
   return [root.label, ...rest].join('/');
 }
