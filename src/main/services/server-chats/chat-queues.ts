@@ -14,6 +14,7 @@ import type { RemoteAgentJournal } from './agent-journal.ts';
 import type { RemoteAgentLifecycle } from './lifecycle/remote-agent-lifecycle.ts';
 import type { ManagedOutbox } from './outbox/managed-outbox.ts';
 import type { RemotePromptConfig } from './prompt/remote-prompt-config.ts';
+import { dropOpenSummary } from './sending/drop-open-summary.ts';
 import type { SentWords } from './sending/sent-words.ts';
 
 const QUEUE_REFRESH_CONCURRENCY = 4;
@@ -36,11 +37,13 @@ export interface ChatQueueServices {
     | 'undoRemoval'
     | 'clear'
     | 'pause'
+    | 'reserveControl'
   >;
   readonly words: Pick<SentWords, 'keep'>;
   closed(): boolean;
   /** Runs when the earlier operations of the chat have ended. */
   ordered<T>(chatId: string, operation: () => Promise<T>): Promise<T>;
+  log(line: string): void;
 }
 
 export class ServerChatQueues {
@@ -106,16 +109,27 @@ export class ServerChatQueues {
     return this.#services.outbox.edit(chatId, messageId, { index });
   }
 
-  sendNow(chatId: string, messageId: string): Promise<void> {
-    return this.#services.outbox.edit(chatId, messageId, { sendNow: true });
+  async sendNow(chatId: string, messageId: string): Promise<void> {
+    const order = await this.#beforeNext(chatId);
+    await this.#services.outbox.edit(chatId, messageId, { sendNow: true }, order);
   }
 
   clear(chatId: string): Promise<void> {
     return this.#services.outbox.clear(chatId);
   }
 
-  resume(chatId: string): Promise<void> {
-    return this.#services.outbox.pause(chatId, false);
+  async resume(chatId: string): Promise<void> {
+    const order = await this.#beforeNext(chatId);
+    await this.#services.outbox.pause(chatId, false, order);
+  }
+
+  /** Gives the order of what the user wants now: a stop that comes meanwhile is the later one. */
+  async #beforeNext(chatId: string): Promise<number> {
+    const { outbox, ordered } = this.#services;
+    const order = outbox.reserveControl(chatId);
+    // An earlier stop may still be under way.
+    await ordered(chatId, () => dropOpenSummary(this.#services, chatId));
+    return order;
   }
 
   #assertActive(chatId: string): void {

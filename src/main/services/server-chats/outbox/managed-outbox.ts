@@ -169,8 +169,12 @@ export class ManagedOutbox {
     return message;
   }
 
-  async edit(chatId: string, itemId: string, patch: QueuedPatch): Promise<void> {
-    const order = 'sendNow' in patch ? this.reserveControl(chatId) : null;
+  async edit(
+    chatId: string,
+    itemId: string,
+    patch: QueuedPatch,
+    order = 'sendNow' in patch ? this.reserveControl(chatId) : null,
+  ): Promise<void> {
     await this.#change(chatId, itemId, order, { ...patch });
   }
 

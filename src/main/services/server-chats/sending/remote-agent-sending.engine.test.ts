@@ -193,6 +193,30 @@ test('a managed server gets a message once, also when nobody hears that its outb
   await expect.poll(chat.asked, PATIENCE).toEqual([['One']]);
 });
 
+test.each(['opencode', 'supervisor'] as const)(
+  'a message is answered after a summary that was stopped (%s)',
+  async kind => {
+    const { start, say, settings, store } = await chatsOnServer(kind, ({ tools }) =>
+      tools.length > 0 ? [{ say: 'Certainly' }] : [{ say: 'They spoke' }, { pause: 60_000 }],
+    );
+    const chats = start();
+    const { id } = await chats.sessions.create(settings());
+    await say(id, 'Tell me of cats');
+    const compacting = chats.compact(id);
+    const feed = async () => JSON.stringify(await chats.messages(id));
+    await expect.poll(feed, PATIENCE).toContain('They spoke');
+    const waits = kind === 'supervisor';
+    if (waits) await chats.queues.enqueue(id, 'And of dogs', []);
+    await chats.stop(id);
+    await compacting;
+    await (waits ? chats.queues.resume(id) : chats.send(id, 'And of dogs', []));
+    const answer = { status: 'done', parts: [{ markdown: 'Certainly' }] };
+    await expect
+      .poll(() => store.listMessages(id), PATIENCE)
+      .toMatchObject([{ text: 'Tell me of cats' }, answer, { text: 'And of dogs' }, answer]);
+  },
+);
+
 test('an agent on a server hears of what happens between its turns', async () => {
   const { start, say, settings } = await chatsOnServer('opencode', [DONE]);
   const chats = start();

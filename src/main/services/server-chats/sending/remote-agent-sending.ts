@@ -12,6 +12,7 @@ import type { ServerChatContext } from '../agent-authority.ts';
 import type { RemoteBinding, ServerPromptPart } from '../journal-records.ts';
 import type { EngineModelName } from '../prompt/prompt-options.ts';
 import { uploadParts } from './attachment-upload.ts';
+import { dropOpenSummary } from './drop-open-summary.ts';
 import { giveToEngine, newDelivery, newMessageId } from './give-to-engine.ts';
 import { ProjectPrompts } from './project-prompts.ts';
 import type { SendingServices } from './sending-services.ts';
@@ -76,6 +77,8 @@ export class RemoteAgentSending {
     const history = await messages(chatId);
     authority.assertEpoch(chatId, epoch);
     await this.#recoverCrashedTurn(context.binding, epoch, history);
+    await dropOpenSummary(this.#services, chatId);
+    authority.assertEpoch(chatId, epoch);
     const title = titleForFirstMessage(authority.chat(chatId), text);
     if (title !== null) await this.#publishTitle(chatId, title);
     authority.assertEpoch(chatId, epoch);
