@@ -45,10 +45,10 @@ test('an agent writes into the user’s program once it may, sees nothing of thi
   await hands.writeIn('ru');
   await hands.type('Напиши письмо\n');
   for (const action of [
-    'Список открытых окон',
-    'Активация окна',
-    'Ввод текста',
-    'Нажатие клавиш',
+    'List the open windows',
+    'Go to the window “Letter”',
+    'Type “Привет, мир”',
+    'Press the keys enter',
   ]) {
     await app.see(action);
     await hands.click('Allow once');
@@ -56,7 +56,7 @@ test('an agent writes into the user’s program once it may, sees nothing of thi
   expect(await letter.program.answer).toBe('Привет, мир');
   expect(answers[0]).toContain('access=Tarn itself, closed');
 
-  await app.see('Перемещение курсора');
+  await app.see('Move the pointer');
   expect(await desktop.screen.focused()).toBe(otherWindow);
   await hands.press('Escape');
   await app.see('You stopped the agent');

@@ -36,6 +36,9 @@ export function permissionActionText(t: Translator, card: PermissionAction): Sho
         resource: t('chat.permission.schedule.resource'),
         detail,
       };
+    case 'desktop':
+      if (t.language === 'ru') break;
+      return { action: label.action, resource: label.resource, detail };
     case 'connector':
       return {
         action: t('chat.permission.connector.start', { name: label.name }),
@@ -50,9 +53,8 @@ export function permissionActionText(t: Translator, card: PermissionAction): Sho
         detail: previewDetail(t, label),
       };
     }
-    default:
-      return { action: actionCodeText(t, card.action), resource: card.resource, detail };
   }
+  return { action: actionCodeText(t, card.action), resource: card.resource, detail };
 }
 
 export function permissionNoteText(t: Translator, { note, noteLabel }: PermissionNote): string {

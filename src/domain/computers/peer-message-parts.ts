@@ -65,6 +65,7 @@ const actionLabel = z.discriminatedUnion('kind', [
     action: z.enum(['create', 'update', 'remove', 'run']),
     name: peerLabel,
   }),
+  z.object({ kind: z.literal('desktop'), action: text, resource: text }),
   z.object({ kind: z.literal('connector'), name: peerLabel }),
   z.object({
     kind: z.literal('preview'),

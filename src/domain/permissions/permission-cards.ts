@@ -9,6 +9,8 @@ export type ActionLabel =
       readonly action: 'create' | 'update' | 'remove' | 'run';
       readonly name: string;
     }
+  /** What the card says in Russian, in English. */
+  | { readonly kind: 'desktop'; readonly action: string; readonly resource: string }
   /** An imported server starts. */
   | { readonly kind: 'connector'; readonly name: string }
   | {

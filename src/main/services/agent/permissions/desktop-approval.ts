@@ -1,6 +1,7 @@
 /** Leave for a step on the user's desktop. */
 
 import { isTaskToolEnabled } from '../../../../domain/tasks/task-settings.ts';
+import { redactSecrets } from '../../log/secrets.ts';
 import type { AgentContext } from '../agent-context.ts';
 import { readOnlyAgent } from '../chats/chat-agent.ts';
 import { callerSession } from './bridge-callers.ts';
@@ -33,12 +34,24 @@ export async function approveHostAction(
     );
   };
   if (!mayUseDesktop()) return DENIED;
-  const { summary, detail, grant, app } = action;
+  const { summary, detail, grant, app, inEnglish } = action;
   const place = grant ?? app;
   const resource = place ? `Рабочий стол · ${place}` : 'Рабочий стол пользователя';
   const approval = await cards.approveExternalAction(
     sid,
-    { summary, detail, resource, kind: 'computer' },
+    {
+      summary,
+      detail,
+      resource,
+      kind: 'computer',
+      ...(inEnglish && {
+        actionLabel: {
+          kind: 'desktop',
+          action: redactSecrets(inEnglish.summary),
+          resource: redactSecrets(`Desktop · ${inEnglish.grant}`),
+        },
+      }),
+    },
     signal,
   );
   if (approval.decision === 'deny') return approval;

@@ -21,6 +21,8 @@ export interface HostAction {
   readonly app?: string;
   /** What an answer for the whole chat opens. */
   readonly grant?: string;
+  /** The others are in Russian. */
+  readonly inEnglish?: { readonly summary: string; readonly grant: string };
 }
 
 /** What the agent's browser knows of the task for which it does one call. */

@@ -97,6 +97,11 @@ const WARNINGS: Readonly<Record<AppWarning, Readonly<Record<PolicyLanguage, stri
   },
 };
 
+const TIERS = {
+  full: { ru: 'ввод', en: 'typing' },
+  click: { ru: 'просмотр и нажатия', en: 'viewing and clicking' },
+};
+
 const MAX_REFUSED_NAME = 256;
 
 export function allows(access: AccessLevel, need: AccessNeed): boolean {
@@ -164,10 +169,14 @@ export function accessWarning(warning: AppWarning, language: PolicyLanguage): st
 }
 
 /** What an answer for the whole chat covers. To look and to click is one, to write another. */
-export function grantOf({ name, bundleId }: HostApp, need: AccessNeed): string {
+export function grantOf(
+  { name, bundleId }: HostApp,
+  need: AccessNeed,
+  language: PolicyLanguage = 'ru',
+): string {
   const program = lastPart(bundleId ?? '');
   const isTold = program === '' || normalizeAppName(program) === normalizeAppName(name);
-  const tier = need === 'full' ? 'ввод' : 'просмотр и нажатия';
+  const tier = TIERS[need === 'full' ? 'full' : 'click'][language];
   return `${name}${isTold ? '' : ` (${program})`} · ${tier}`;
 }
 

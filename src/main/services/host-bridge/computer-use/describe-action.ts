@@ -1,29 +1,32 @@
 /** Says in one line what the agent is about to do on the desktop. The user reads it before allowing it. */
 import type { ElementAction, MouseButton } from '../backends/host-backend.ts';
+import type { PolicyLanguage } from './access-policy.ts';
 
 const PREVIEW_LENGTH = 60;
 const NAME_LENGTH = 40;
 const TITLE_LENGTH = 50;
 
-const BUTTONS: Readonly<Record<MouseButton, string>> = {
-  left: 'левой кнопкой',
-  right: 'правой кнопкой',
-  middle: 'средней кнопкой',
+type Words = Readonly<Record<PolicyLanguage, string>>;
+
+const BUTTONS: Readonly<Record<MouseButton, Words>> = {
+  left: { ru: 'левой кнопкой', en: 'Click' },
+  right: { ru: 'правой кнопкой', en: 'Right-click' },
+  middle: { ru: 'средней кнопкой', en: 'Middle-click' },
 };
 
-const ELEMENT_ACTIONS: Readonly<Record<ElementAction, string>> = {
-  press: 'Нажатие',
-  focus: 'Фокус на',
-  show_menu: 'Меню элемента',
-  increment: 'Увеличение',
-  decrement: 'Уменьшение',
-  expand: 'Раскрытие',
-  collapse: 'Сворачивание',
-  select: 'Выбор',
-  toggle: 'Переключение',
-  confirm: 'Подтверждение',
-  cancel: 'Отмена',
-  raise: 'Поднятие окна',
+const ELEMENT_ACTIONS: Readonly<Record<ElementAction, Words>> = {
+  press: { ru: 'Нажатие', en: 'Press' },
+  focus: { ru: 'Фокус на', en: 'Focus' },
+  show_menu: { ru: 'Меню элемента', en: 'Open the menu of' },
+  increment: { ru: 'Увеличение', en: 'Increase' },
+  decrement: { ru: 'Уменьшение', en: 'Decrease' },
+  expand: { ru: 'Раскрытие', en: 'Expand' },
+  collapse: { ru: 'Сворачивание', en: 'Collapse' },
+  select: { ru: 'Выбор', en: 'Select' },
+  toggle: { ru: 'Переключение', en: 'Switch' },
+  confirm: { ru: 'Подтверждение', en: 'Confirm' },
+  cancel: { ru: 'Отмена', en: 'Cancel' },
+  raise: { ru: 'Поднятие окна', en: 'Bring to the front' },
 };
 
 export interface ActionContext {
@@ -55,67 +58,92 @@ export interface ActionArguments {
   readonly pid?: number | undefined;
 }
 
-export function describeAction(
-  kind: string,
-  args: ActionArguments,
-  context: ActionContext,
-): string {
+export function describeAction(kind: string, args: ActionArguments, context: ActionContext): Words {
   const { app } = context;
   // These two name it themselves.
   const isNamed = kind === 'snapshot' || (kind === 'screenshot' && args.window !== undefined);
-  const summary = summaryOf(kind, args, context);
-  return app && !isNamed ? `${summary} — ${preview(app, NAME_LENGTH)}` : summary;
+  const { ru, en } = summaryOf(kind, args, context);
+  const where = app && !isNamed ? ` — ${preview(app, NAME_LENGTH)}` : '';
+  return { ru: ru + where, en: en + where };
 }
 
-function summaryOf(kind: string, args: ActionArguments, context: ActionContext): string {
-  const point = `в точке (${whole(args.x)}, ${whole(args.y)})`;
-  const ofApp = context.app ? ` «${preview(context.app, NAME_LENGTH)}»` : '';
+function summaryOf(kind: string, args: ActionArguments, context: ActionContext): Words {
+  const point = `(${whole(args.x)}, ${whole(args.y)})`;
+  const app = context.app && preview(context.app, NAME_LENGTH);
+  const ofApp = { ru: app ? ` «${app}»` : '', en: app ? ` of “${app}”` : '' };
   const element = context.element ?? args.ref ?? '';
+  const text = preview(args.text ?? '');
   switch (kind) {
     case 'screenshot':
-      return `Снимок ${pictured(args, ofApp)}`;
+      return pictured(args, ofApp);
     case 'click': {
+      const button = BUTTONS[args.button ?? 'left'];
       const times = (args.count ?? 1) > 1 ? ` ×${whole(args.count)}` : '';
-      return `Клик ${BUTTONS[args.button ?? 'left']} ${point}${times}`;
+      return {
+        ru: `Клик ${button.ru} в точке ${point}${times}`,
+        en: `${button.en} at ${point}${times}`,
+      };
     }
     case 'double_click':
-      return `Двойной клик ${point}`;
+      return { ru: `Двойной клик в точке ${point}`, en: `Double-click at ${point}` };
     case 'right_click':
-      return `Клик правой кнопкой ${point}`;
+      return { ru: `Клик правой кнопкой в точке ${point}`, en: `Right-click at ${point}` };
     case 'move':
-      return `Перемещение курсора в точку (${whole(args.x)}, ${whole(args.y)})`;
+      return { ru: `Перемещение курсора в точку ${point}`, en: `Move the pointer to ${point}` };
     case 'type':
-      return `Ввод текста: «${preview(args.text ?? '')}»`;
-    case 'key':
-      return `Нажатие клавиш: ${preview(args.keys ?? '', NAME_LENGTH)}`;
-    case 'scroll':
-      return `Прокрутка ${point} на (${whole(args.dx ?? 0)}, ${whole(args.dy ?? 0)})`;
+      return { ru: `Ввод текста: «${text}»`, en: `Type “${text}”` };
+    case 'key': {
+      const keys = preview(args.keys ?? '', NAME_LENGTH);
+      return { ru: `Нажатие клавиш: ${keys}`, en: `Press the keys ${keys}` };
+    }
+    case 'scroll': {
+      const way = `(${whole(args.dx ?? 0)}, ${whole(args.dy ?? 0)})`;
+      return { ru: `Прокрутка в точке ${point} на ${way}`, en: `Scroll at ${point} by ${way}` };
+    }
     case 'snapshot':
-      return `Чтение элементов окна${ofApp}`;
+      return { ru: `Чтение элементов окна${ofApp.ru}`, en: `Read the window${ofApp.en}` };
     case 'click_element':
-      return `Нажатие на ${element}`;
+      return { ru: `Нажатие на ${element}`, en: `Click ${element}` };
     case 'set_value':
-      return `Ввод в ${element}: «${preview(args.text ?? '')}»`;
-    case 'element_action':
-      return `${ELEMENT_ACTIONS[args.action ?? 'press']}: ${element}`;
+      return { ru: `Ввод в ${element}: «${text}»`, en: `Write into ${element}: “${text}”` };
+    case 'element_action': {
+      const action = ELEMENT_ACTIONS[args.action ?? 'press'];
+      return { ru: `${action.ru}: ${element}`, en: `${action.en}: ${element}` };
+    }
     case 'window_list':
-      return 'Список открытых окон';
-    case 'focus_window':
-      return args.title === undefined
-        ? `Активация окна процесса ${whole(args.pid)}`
-        : `Активация окна «${preview(args.title, TITLE_LENGTH)}»`;
+      return { ru: 'Список открытых окон', en: 'List the open windows' };
+    case 'focus_window': {
+      if (args.title === undefined) {
+        const pid = whole(args.pid);
+        return { ru: `Активация окна процесса ${pid}`, en: `Go to the window of process ${pid}` };
+      }
+      const title = preview(args.title, TITLE_LENGTH);
+      return { ru: `Активация окна «${title}»`, en: `Go to the window “${title}”` };
+    }
     default:
-      return kind;
+      return { ru: kind, en: kind };
   }
 }
 
-function pictured({ window, region, display }: ActionArguments, ofApp: string): string {
-  if (window !== undefined) return `окна${ofApp}`;
+function pictured({ window, region, display }: ActionArguments, ofApp: Words): Words {
+  if (window !== undefined) {
+    return { ru: `Снимок окна${ofApp.ru}`, en: `Take a picture of the window${ofApp.en}` };
+  }
   if (region) {
     const { x, y, width, height } = region;
-    return `области экрана (${whole(x)}, ${whole(y)}, ${whole(width)}×${whole(height)})`;
+    const area = `(${whole(x)}, ${whole(y)}, ${whole(width)}×${whole(height)})`;
+    return {
+      ru: `Снимок области экрана ${area}`,
+      en: `Take a picture of a part of the screen ${area}`,
+    };
   }
-  return display === undefined ? 'экрана' : `экрана (дисплей ${whole(display)})`;
+  const number = whole(display);
+  return display === undefined
+    ? { ru: 'Снимок экрана', en: 'Take a picture of the screen' }
+    : {
+        ru: `Снимок экрана (дисплей ${number})`,
+        en: `Take a picture of the screen (display ${number})`,
+      };
 }
 
 function whole(value: number | undefined): string {

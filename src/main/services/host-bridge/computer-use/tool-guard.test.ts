@@ -84,6 +84,7 @@ test('the card tells what will happen, and a refusal comes back with the user’
     args,
     app: 'xterm',
     grant: 'xterm · просмотр и нажатия',
+    inEnglish: { summary: 'Click at (5, 5) ×2 — xterm', grant: 'xterm · viewing and clicking' },
   });
 });
 

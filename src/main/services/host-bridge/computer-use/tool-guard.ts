@@ -30,7 +30,7 @@ import { closedAt, windowAt } from './screen-judgement.ts';
 
 const CANCELLED = 'Запрос отменён';
 const STOPPED = 'Управление остановлено';
-const WHOLE_SCREEN = 'весь экран · просмотр';
+const WHOLE_SCREEN = { ru: 'весь экран · просмотр', en: 'whole screen · viewing' };
 export const UNKNOWN_SCREEN =
   'Не удалось определить окна на экране, поэтому действие не выполняется: проверить приложение под ним нельзя';
 const NOTHING_THERE = 'Под точкой нет окна приложения';
@@ -220,17 +220,21 @@ export class ToolGuard {
   ): Promise<ApprovalResult | string> {
     const { approve, log, toolSession } = this.#context;
     const details = JSON.stringify(args, null, 2);
+    const summary = describeAction(kind, args, context);
+    const grant = (language: PolicyLanguage) =>
+      app ? grantOf(app, need, language) : WHOLE_SCREEN[language];
     let approval: ApprovalResult;
     try {
       approval = await approve(
         toolSession,
         {
           kind,
-          summary: describeAction(kind, args, context),
+          summary: summary.ru,
           detail: context.warning ? `⚠ ${context.warning}\n\n${details}` : details,
           args,
           ...(app && { app: app.name }),
-          grant: app ? grantOf(app, need) : WHOLE_SCREEN,
+          grant: grant('ru'),
+          inEnglish: { summary: summary.en, grant: grant('en') },
         },
         signal,
       );
