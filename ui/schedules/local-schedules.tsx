@@ -79,6 +79,7 @@ function LocalScheduleRow(props: LocalScheduleRowProps) {
   const { localPlace } = capabilities;
   const runs = useLocalRuns(lastRuns);
   const [lastRun] = lastRuns;
+  const [lastStatus] = useRunStatuses(lastRuns);
   const remove = { onClick: onRemove };
   /** Its server has told its jobs, and this row is shown: it has none of the task any more. */
   const isGoneThere = useStore(({ serverJobs }) =>
@@ -107,7 +108,11 @@ function LocalScheduleRow(props: LocalScheduleRowProps) {
       place={remoteOwner && <OwnerBadge owner={remoteOwner} />}
       schedule={describeSchedule(t, schedule)}
       nextRun={remoteOwner ? t('scheduled.unified.transferred') : nextRunText(t, task, now)}
-      lastRun={lastRun && { text: runText(t, lastRun), failed: lastRun.status === 'error' }}
+      lastRun={
+        lastRun && lastStatus
+          ? { text: runText(t, lastRun, lastStatus), failed: lastStatus === 'error' }
+          : undefined
+      }
       selection={runsHere ? selection : undefined}
       deeds={{ ...deeds, openChat: runs[0]?.openChat }}
       history={{ runs, shown: showsHistory, onShow: onHistory }}
@@ -135,12 +140,16 @@ export function useLocalRuns(runs: readonly ScheduledRun[], timeZone?: string): 
   const openable = useStore(state =>
     runs.map(({ chatId }) => (undeletedChat(state, chatId) ? chatId : '')).join(' '),
   ).split(' ');
+  const statuses = useRunStatuses(runs);
   return runs.map((run, index) => {
     const { at, error } = run;
     const chatId = openable[index];
     return {
       key: `local_${at}_${index}`,
-      text: [runText(t, run, timeZone), error && errorMessageText(t, error)]
+      text: [
+        runText(t, run, statuses[index] ?? run.status, timeZone),
+        error && errorMessageText(t, error),
+      ]
         .filter(Boolean)
         .join(' · '),
       openChat: chatId ? { onClick: () => chats.selectChat(chatId) } : undefined,
@@ -148,6 +157,26 @@ export function useLocalRuns(runs: readonly ScheduledRun[], timeZone?: string): 
   });
 }
 
-function runText(t: Translator, { at, status }: ScheduledRun, timeZone?: string): string {
+type RunStatus = ScheduledRun['status'] | 'running' | 'awaiting';
+
+/** A run whose task the agent took is as far as its chat. */
+function useRunStatuses(runs: readonly ScheduledRun[]): readonly RunStatus[] {
+  const statuses = useStore(state =>
+    runs
+      .map(({ status, chatId }) => {
+        const chat = status === 'done' ? undeletedChat(state, chatId)?.status : undefined;
+        return chat === 'running' || chat === 'awaiting' || chat === 'error' ? chat : status;
+      })
+      .join(' '),
+  );
+  return statuses.split(' ') as RunStatus[];
+}
+
+function runText(
+  t: Translator,
+  { at }: ScheduledRun,
+  status: RunStatus,
+  timeZone?: string,
+): string {
   return `${formatRunTime(at, t.language, timeZone)} — ${t(`remote.jobs.run.${status}`)}`;
 }

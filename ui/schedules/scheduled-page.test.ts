@@ -7,7 +7,7 @@ import { openMainLayout } from '../../test/support/window/main-layout.ts';
 async function openSchedules(...tasks: readonly ScheduledTask[]) {
   const opened = await openMainLayout({
     'scheduled.list': tasks,
-    'agent.listChats': [chat('kept'), chat('deleted', { deletedAt: 1 })],
+    'agent.listChats': [chat('kept', { status: 'error' }), chat('deleted', { deletedAt: 1 })],
   });
   const { page } = opened;
   // The clocks of Berlin skip the third hour of 28 March 2027.
@@ -89,13 +89,15 @@ test('several tasks are paused together and go on together, without those that l
   expect(await row('c').innerText()).toContain('paused');
 });
 
-test('of past runs those chats can be opened that are still there', async () => {
+test('of past runs those chats can be opened that are still there, and tell how it went', async () => {
   const lastRuns = ['deleted', 'kept', 'gone'].map(
     (chatId, index) => ({ at: 3 - index, chatId, status: 'done' }) as const,
   );
   const { page, button, row, state } = await openSchedules(scheduledTask('brief', { lastRuns }));
   await row('brief').getByRole('button', { name: 'Run history' }).click();
-  await page.getByRole('list', { name: 'Run history' }).waitFor();
+  const history = page.getByRole('list', { name: 'Run history' });
+  await history.waitFor();
+  expect(await history.innerText()).toMatch(/Done.+Error.+Done/s);
   await button('Open chat').click();
   expect((await state()).activeChatId).toBe('kept');
 });
