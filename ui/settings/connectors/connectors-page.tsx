@@ -73,7 +73,11 @@ export function ConnectorsPage(props: ConnectorsPageProps) {
     void actions.run(entry.id, () => place.add(entry, apiKey));
   };
   const addCustom = async (connector: NewConnector) => {
-    if (await actions.run(CUSTOM, () => place.addCustom(connector))) setAdding(false);
+    if (!(await actions.run(CUSTOM, () => place.addCustom(connector)))) return;
+    setAdding(false);
+    // Below the whole catalogue nobody would find it.
+    search.setFilter('installed');
+    search.setSearch('');
   };
   const controlsOf = (connector: ConnectorEntry) => (
     <ConnectorControls
