@@ -39,8 +39,8 @@ export function PermissionDetails({ part, headed = false }: PermissionDetailsPro
             </dd>
           </>
         )}
-        {/* A plain command is its own target: it is said once. */}
-        {resource !== '' && resource !== detail.trim() && (
+        {/* A plain command is its own target: it is said once. A call with no target has "*" for one. */}
+        {resource !== '' && resource !== '*' && resource !== detail.trim() && (
           <>
             <dt>{t('chat.permission.resource')}</dt>
             <dd className="permission-details-resource selectable">{withVisibleSigns(resource)}</dd>
