@@ -79,7 +79,8 @@ function toolLine(t: Translator, part: ToolPart): string {
 function permissionLine(t: Translator, part: PermissionPart): string {
   const { action, detail } = permissionActionText(t, part);
   const shown = firstLine(detail);
-  const code = shown && ` ${inlineCode(shown)}`;
+  // Of a tool's arguments, one on each line, it is only the brace.
+  const code = /^({}?)?$/.test(shown) ? '' : ` ${inlineCode(shown)}`;
   return `- ${t('export.permission')}: ${oneLine(action)}${code} — ${decisionText(t, part)}`;
 }
 
