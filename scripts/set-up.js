@@ -56,22 +56,24 @@ function wantedPackages() {
 }
 
 async function installPrograms(forTests) {
-  await installMissing(neededPrograms(forTests).filter(({ places }) => !places.some(isInstalled)));
-  if (process.platform === 'linux' && !isInstalled('soffice')) installOfficeMeanwhile();
+  const needed = [...programsOfApplication(forTests), ...(forTests ? programsOfTests() : [])];
+  await installMissing(needed.filter(isMissing));
+  if (!forTests) installFurtherMeanwhile();
 }
 
-/** It takes minutes, and the application finds it whenever it comes. */
-function installOfficeMeanwhile() {
-  const packages = documentPackages().office.join(' ');
-  const install = `apt-get install -y --no-install-recommends ${packages}`;
-  if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
-    console.log(`For work on office documents, also install LibreOffice:\n\n  sudo ${install}\n`);
-    return;
-  }
-  console.log('LibreOffice installs itself meanwhile, for work on office documents.');
-  // Another start may be at it already.
-  const command = `apt-get update; ${install} -o DPkg::Lock::Timeout=600`;
-  spawn(command, {
+/**
+ * What only some tasks need. The application finds it whenever it comes, and until then tells whoever
+ * gives it such a task which command brings it. Root is spared that.
+ */
+function installFurtherMeanwhile() {
+  const packages = programsOfSomeTasks()
+    .filter(isMissing)
+    .map(program => program.package);
+  if (packages.length === 0 || process.getuid?.() !== 0 || !isInstalled('apt-get')) return;
+  console.log('Programs for sandboxes, calls and office documents install themselves meanwhile.');
+  // One by one: nothing waits for LibreOffice, which takes minutes.
+  const commands = ['apt-get update', ...packages.map(name => installationOf([name]))];
+  spawn(commands.join('; '), {
     shell: true,
     detached: true,
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
@@ -82,25 +84,35 @@ function installOfficeMeanwhile() {
 async function installMissing(missing) {
   if (missing.length === 0) return;
   const packages = missing.map(program => program.package);
-  const install = `apt-get install -y --no-install-recommends ${packages.join(' ')}`;
   if (!isInstalled('apt-get')) {
     throw new Error(`Please install with your system's package manager: ${packages.join(', ')}`);
   }
   if (process.getuid?.() !== 0) {
-    throw new Error(`Some programs are missing. Install them with:\n\n  sudo ${install}`);
+    const install = `sudo apt-get install -y --no-install-recommends ${packages.join(' ')}`;
+    throw new Error(`Some programs are missing. Install them with:\n\n  ${install}`);
   }
   console.log(`Installing ${packages.join(', ')}…`);
   // A new machine has no package lists yet, and an old list names files that are gone. A source
   // that cannot be read may be one that we don't need: only the installation itself must succeed.
   const update = await run('apt-get update');
+  const install = installationOf(packages);
   const installation = await run(`${install} -o APT::Status-Fd=3`);
   if (installation.status !== 0) {
     throw new Error(`"${install}" failed:\n\n${update.complaints}${installation.complaints}`);
   }
 }
 
-/** Each with the places where it may be: a path, or a name to look for on the PATH. */
-function neededPrograms(forTests) {
+/** An earlier start may still be at it. */
+function installationOf(packages) {
+  const options = '--no-install-recommends -o DPkg::Lock::Timeout=600';
+  return `apt-get install -y ${options} ${packages.join(' ')}`;
+}
+
+/**
+ * Without these there is no window, or nobody can sign in. As all programs here, each has the places
+ * where it may be: a path, or a name to look for on the PATH.
+ */
+function programsOfApplication(forTests) {
   const programs = [];
   // A browser that somebody chose is theirs to install.
   if (!process.env.TARN_BROWSER) {
@@ -113,14 +125,7 @@ function neededPrograms(forTests) {
     { package: 'xdg-utils', places: ['xdg-open'] },
     { package: 'libglib2.0-bin', places: ['gio'] },
     { package: 'libsecret-tools', places: ['secret-tool'] },
-    { package: 'bubblewrap', places: ['bwrap'] },
-    { package: 'socat', places: ['socat'] },
-    // Records calls, and knows those in a browser by their windows.
-    { package: 'pulseaudio-utils', places: ['parec'] },
-    { package: 'xdotool', places: ['xdotool'] },
   );
-  // Elsewhere libraries have other places: there the application tells what it misses.
-  if (isInstalled('apt-get')) programs.push(...librariesForDocuments());
   if (forTests || !process.env.DISPLAY) {
     programs.push(
       { package: 'xvfb', places: ['Xvfb'] },
@@ -133,39 +138,52 @@ function neededPrograms(forTests) {
       { package: 'gnome-keyring', places: ['gnome-keyring-daemon'] },
     );
   }
-  if (forTests) {
-    programs.push(
-      { package: 'pulseaudio', places: ['pulseaudio'] },
-      { package: 'dunst', places: ['dunst'] },
-      { package: 'scrot', places: ['scrot'] },
-      { package: 'x11-xkb-utils', places: ['setxkbmap'] },
-      { package: 'sqlite3', places: ['sqlite3'] },
-      { package: 'opus-tools', places: ['opusinfo'] },
-      { package: 'zbar-tools', places: ['zbarimg'] },
-      // Gives the runs in a virtual machine their loopback.
-      { package: 'iproute2', places: ['ip'] },
-      // Compiles and runs what is written in C# for Windows.
-      { package: 'mono-mcs', places: ['mcs'] },
-      ...documentPackages().office.map(name => ({ package: name, places: ['soffice'] })),
-    );
-  }
   return programs;
 }
 
-function librariesForDocuments() {
-  const { modules, programs } = documentPackages();
+function programsOfSomeTasks() {
+  if (process.platform !== 'linux') return [];
+  const { modules, programs, office } = documentPackages();
   return [
+    { package: 'bubblewrap', places: ['bwrap'] },
+    { package: 'socat', places: ['socat'] },
+    // Records calls, and knows those in a browser by their windows.
+    { package: 'pulseaudio-utils', places: ['parec'] },
+    { package: 'xdotool', places: ['xdotool'] },
     ...modules.map(({ module, package: name }) => ({
       package: name,
       places: [`/usr/lib/python3/dist-packages/${module}`],
     })),
     ...programs.map(({ program, package: name }) => ({ package: name, places: [program] })),
+    ...office.map(name => ({ package: name, places: ['soffice'] })),
+  ];
+}
+
+function programsOfTests() {
+  if (process.platform !== 'linux') return [];
+  return [
+    ...programsOfSomeTasks(),
+    { package: 'pulseaudio', places: ['pulseaudio'] },
+    { package: 'dunst', places: ['dunst'] },
+    { package: 'scrot', places: ['scrot'] },
+    { package: 'x11-xkb-utils', places: ['setxkbmap'] },
+    { package: 'sqlite3', places: ['sqlite3'] },
+    { package: 'opus-tools', places: ['opusinfo'] },
+    { package: 'zbar-tools', places: ['zbarimg'] },
+    // Gives the runs in a virtual machine their loopback.
+    { package: 'iproute2', places: ['ip'] },
+    // Compiles and runs what is written in C# for Windows.
+    { package: 'mono-mcs', places: ['mcs'] },
   ];
 }
 
 function documentPackages() {
   const file = join(root, 'src/main/services/documents/system-packages.json');
   return JSON.parse(readFileSync(file, 'utf8'));
+}
+
+function isMissing({ places }) {
+  return !places.some(isInstalled);
 }
 
 /** Ubuntu has kept the older name. */

@@ -3,6 +3,8 @@ export interface TextPlace {
   readonly selection: string;
   readonly editable: boolean;
   readonly misspelled?: { readonly word: string; readonly guesses: readonly string[] };
+  /** The Debian package with the dictionary for the word, where this computer has none. */
+  readonly lackingDictionary?: string | undefined;
   readonly checksSpelling: boolean;
   readonly can: Readonly<
     Record<'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'select-all', boolean>

@@ -49,6 +49,10 @@ export const APP_MENU = areaTexts({
 export const TEXT_MENU = areaTexts({
   lookUp: { ru: 'Найти «{text}»', en: 'Look Up “{text}”' },
   noGuesses: { ru: 'Нет вариантов', en: 'No Guesses Found' },
+  noDictionary: {
+    ru: 'Нет словаря: sudo apt install {package}',
+    en: 'No Dictionary: sudo apt install {package}',
+  },
   learn: { ru: 'Запомнить написание', en: 'Learn Spelling' },
   undo: { ru: 'Отменить', en: 'Undo' },
   redo: { ru: 'Повторить', en: 'Redo' },

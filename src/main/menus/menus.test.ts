@@ -29,6 +29,11 @@ test.each<[string, Partial<TextPlace>, readonly string[]]>([
     { editable: true, misspelled: { word: 'x', guesses: [] } },
     ['(No Guesses Found)', '—', 'Learn Spelling', '—', ...EDITING, SPELLING],
   ],
+  [
+    'a word without a dictionary',
+    { editable: true, lackingDictionary: 'hunspell-ru' },
+    [...EDITING, '(No Dictionary: sudo apt install hunspell-ru)', SPELLING],
+  ],
 ])('the menu of %s', (_, place, entries) => {
   const whole = { selection: '', editable: false, checksSpelling: true, can: CAN, ...place };
   const actions = { replace() {}, learn() {}, define() {} };

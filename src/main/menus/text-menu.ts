@@ -37,6 +37,9 @@ export function textContextMenuTemplate(
     checked: place.checksSpelling,
   };
 
+  const hint = (label: string): MenuCommand => ({ ...command(label, () => {}), enabled: false });
+  const lacking = place.lackingDictionary;
+
   const groups: (readonly MenuItem[])[] = [];
   if (editable && misspelled) {
     const { word, guesses } = misspelled;
@@ -44,7 +47,7 @@ export function textContextMenuTemplate(
     groups.push(
       offered.length > 0
         ? offered.map(guess => command(guess, () => actions.replace(guess)))
-        : [{ ...command(text('noGuesses'), () => {}), enabled: false }],
+        : [hint(text('noGuesses'))],
       [command(text('learn'), () => actions.learn(word))],
     );
   }
@@ -61,7 +64,7 @@ export function textContextMenuTemplate(
       [edit('undo', 'undo'), edit('redo', 'redo')],
       [edit('cut', 'cut'), edit('copy', 'copy'), edit('paste', 'paste')],
       [edit('all', 'select-all')],
-      [spelling],
+      [...(lacking ? [hint(text('noDictionary').replace('{package}', lacking))] : []), spelling],
     );
   } else groups.push([edit('copy', 'copy')]);
   return groups.flatMap((group, index) => (index === 0 ? group : [MENU_LINE, ...group]));

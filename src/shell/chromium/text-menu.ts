@@ -50,10 +50,13 @@ export class TextMenu {
     this.#clicks += 1;
     const click = this.#clicks;
     const misspelling = word === undefined ? undefined : await this.#spelling.check(word);
+    const lackingDictionary =
+      word === undefined ? undefined : await this.#spelling.lackingFor(word);
     // Meanwhile the user has asked for another menu.
     if (click !== this.#clicks) return [];
     const place: TextPlace = {
       ...text,
+      lackingDictionary,
       checksSpelling: this.#spelling.on,
       ...(word !== undefined && misspelling && { misspelled: { word, ...misspelling } }),
     };

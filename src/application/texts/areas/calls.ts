@@ -278,8 +278,8 @@ export const CALLS_TEXTS = areaTexts({
     en: 'A recording is already running.',
   },
   'transcription.error.capture-unavailable': {
-    ru: 'Запись звука на этом компьютере недоступна.',
-    en: 'Recording sound is not available on this computer.',
+    ru: 'Запись звука на этом компьютере недоступна. В Linux её даёт пакет pulseaudio-utils: sudo apt install pulseaudio-utils',
+    en: 'Recording sound is not available on this computer. On Linux it needs pulseaudio-utils: sudo apt install pulseaudio-utils',
   },
   'transcription.error.capture-busy': {
     ru: 'Звук уже записывается другой записью.',

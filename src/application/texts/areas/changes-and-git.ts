@@ -235,8 +235,8 @@ export const CHANGES_AND_GIT_TEXTS = areaTexts({
     en: 'pull this project in the server’s terminal',
   },
   'git.error.notFound': {
-    ru: 'git не найден — установите Git, чтобы отправлять коммиты',
-    en: 'git not found — install Git to push commits',
+    ru: 'git не найден — установите Git, чтобы отправлять коммиты (в Debian и Ubuntu: sudo apt install git)',
+    en: 'git not found — install Git to push commits (on Debian and Ubuntu: sudo apt install git)',
   },
   'git.error.ownership': {
     ru: 'папка принадлежит другому пользователю, и git ей не доверяет. Разрешите её командой git config --global --add safe.directory с её путём',

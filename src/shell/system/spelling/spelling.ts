@@ -6,9 +6,11 @@ import { Dictionary } from './dictionary.ts';
 const FOLDERS = ['/usr/share/hunspell', '/usr/share/myspell/dicts', '/Library/Spelling'];
 /** Words in other letters are nobody's here. */
 const LANGUAGES = [
-  { letters: /^[а-яё'-]+$/i, names: ['ru_RU'] },
-  { letters: /^[a-z'-]+$/i, names: ['en_US', 'en_GB'] },
+  { letters: /^[а-яё'-]+$/i, names: ['ru_RU'], package: 'hunspell-ru' },
+  { letters: /^[a-z'-]+$/i, names: ['en_US', 'en_GB'], package: 'hunspell-en-us' },
 ];
+
+type Language = (typeof LANGUAGES)[number];
 
 export interface Misspelling {
   readonly guesses: readonly string[];
@@ -29,13 +31,19 @@ export class Spelling {
   /** Nothing for a word that is right, or that no dictionary here could know. */
   async check(word: string): Promise<Misspelling | undefined> {
     if (!this.on) return undefined;
-    const language = LANGUAGES.find(({ letters }) => letters.test(word));
+    const language = languageOf(word);
     if (!language || (await this.#taught()).has(word)) return undefined;
-    const found = await Promise.all(language.names.map(name => this.#dictionary(name)));
-    const dictionaries = found.filter(dictionary => dictionary !== undefined);
+    const dictionaries = await this.#dictionariesOf(language);
     if (dictionaries.length === 0 || dictionaries.some(known => known.knows(word)))
       return undefined;
     return { guesses: [...new Set(dictionaries.flatMap(known => known.guess(word)))] };
+  }
+
+  /** The package that brings a dictionary for the word, when there is none. */
+  async lackingFor(word: string): Promise<string | undefined> {
+    const language = languageOf(word);
+    if (!this.on || !language || process.platform !== 'linux') return undefined;
+    return (await this.#dictionariesOf(language)).length === 0 ? language.package : undefined;
   }
 
   async learn(word: string): Promise<void> {
@@ -51,11 +59,23 @@ export class Spelling {
     return this.#learned;
   }
 
-  #dictionary(name: string): Promise<Dictionary | undefined> {
-    const known = this.#dictionaries.get(name) ?? readDictionary(name);
-    this.#dictionaries.set(name, known);
-    return known;
+  async #dictionariesOf({ names }: Language): Promise<readonly Dictionary[]> {
+    const found = await Promise.all(names.map(name => this.#dictionary(name)));
+    return found.filter(dictionary => dictionary !== undefined);
   }
+
+  async #dictionary(name: string): Promise<Dictionary | undefined> {
+    const reading = this.#dictionaries.get(name) ?? readDictionary(name);
+    this.#dictionaries.set(name, reading);
+    const dictionary = await reading;
+    // The user may install it meanwhile.
+    if (!dictionary) this.#dictionaries.delete(name);
+    return dictionary;
+  }
+}
+
+function languageOf(word: string): Language | undefined {
+  return LANGUAGES.find(({ letters }) => letters.test(word));
 }
 
 async function readDictionary(name: string): Promise<Dictionary | undefined> {

@@ -23,7 +23,6 @@ export interface LinuxCaptureOptions {
 }
 
 export class LinuxCapture implements CallCapture {
-  readonly available: boolean;
   readonly #log: (line: string) => void;
   readonly #ownPid: number;
   readonly #titles = new WindowTitles();
@@ -31,13 +30,17 @@ export class LinuxCapture implements CallCapture {
   constructor({ log, ownPid = process.pid }: LinuxCaptureOptions) {
     this.#log = log;
     this.#ownPid = ownPid;
-    this.available = isOnPath('parec') && isOnPath('pactl');
     if (!this.available) {
       log(
         'transcription: parec/pactl are missing; capture unavailable. ' +
           'They come with: sudo apt install pulseaudio-utils',
       );
     }
+  }
+
+  /** The user may install them meanwhile. */
+  get available(): boolean {
+    return isOnPath('parec') && isOnPath('pactl');
   }
 
   async processes(): Promise<readonly CaptureProcess[]> {
