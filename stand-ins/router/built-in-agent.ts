@@ -14,7 +14,9 @@ const ASKS_FOR_FILE =
   /\b(?:write|create|make|save|draft|prepare)\b|напиш|созда|сдела|сохран|состав|подготов|запиш/i;
 const TITLE_REQUEST = /\btitle\b|\bname conversations\b|заголов|назван/i;
 /** Tools tell their failures in words only. */
-const FAILURE = /^(?!<path>).*\b(?:error|failed|rejected|denied)\b/i;
+const FAILURE = /^(?!<path>).*\b(?:error|failed|rejected|denied|not found)\b/i;
+/** So the application tells its agents what their document tools lack. */
+const LACKING = /install them with: (sudo apt install [\w .+-]+)/;
 /** Engines name the argument differently. */
 const PATH = /path/i;
 const QUOTED = /[«"“](.+?)[»"”]/s;
@@ -59,6 +61,11 @@ export function builtInAnswer({ messages, tools }: ModelRequest): ModelAnswer {
 
   const turn = { task, words, tools, steps: stepsIn(messages.slice(asked + 1)) };
   const example = exampleFor(task, QUOTED.exec(task)?.[1]);
+  if (example?.makesDocument) {
+    const told = messages.filter(({ role }) => role === 'system').map(({ text }) => text);
+    const command = LACKING.exec(told.join('\n'))?.[1];
+    if (command) return [{ say: words.lacking(command) }];
+  }
   if (example) return goOnWith(example, turn);
   const written = turn.steps.find(({ name }) => name === 'write');
   if (written) return handOver(turn, written);

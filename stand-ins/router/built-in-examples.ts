@@ -10,6 +10,7 @@ export interface Example {
   readonly start: string;
   readonly calls: readonly ExampleCall[];
   readonly done: string;
+  readonly makesDocument?: boolean;
 }
 
 interface ExampleWords {
@@ -108,5 +109,6 @@ END`;
       { tool: 'ui_send_file', input: { path: letterFile } },
     ],
     done: letterDone,
+    makesDocument: true,
   };
 }

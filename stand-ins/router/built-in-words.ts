@@ -10,6 +10,8 @@ const ENGLISH = {
   write: (file: string) => `Now I write ${file}.`,
   done: (file: string) => `Done: I have written ${file}.`,
   failed: (reason: string) => `That did not work: ${reason}`,
+  lacking: (command: string) =>
+    `Office documents need programs that this computer lacks. Install them in a terminal, then ask me again:\n\n    ${command}`,
   seen: (files: string) => `This is what I found in the folder:\n\n${files}`,
   empty: 'The folder is empty.',
   suggestion: 'Ask me for a file, such as: Write a shopping list with "bread, milk, apples".',
@@ -34,6 +36,8 @@ const RUSSIAN: BuiltInWords = {
   write: file => `Теперь записываю ${file}.`,
   done: file => `Готово: файл ${file} записан.`,
   failed: reason => `Не получилось: ${reason}`,
+  lacking: command =>
+    `Для офисных документов на этом компьютере не хватает программ. Установите их в терминале и попросите меня ещё раз:\n\n    ${command}`,
   seen: files => `Вот что я вижу в папке:\n\n${files}`,
   empty: 'Папка пуста.',
   suggestion: 'Попросите у меня файл, например: Составь список покупок «хлеб, молоко, яблоки».',
