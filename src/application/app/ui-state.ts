@@ -161,6 +161,8 @@ export interface UiState {
   readonly commitRequest: CommitRequest | null;
   readonly browserRequest: BrowserRequest | null;
   readonly undo: AskedUndo | null;
+  /** The request that is being undone: its environment may have to start first. */
+  readonly undoing: string | null;
   /** The version that can be installed. */
   readonly updateAvailable: string | null;
   /** One that the user has to download. */
@@ -210,6 +212,7 @@ export const INITIAL_UI_STATE = Object.freeze<UiState>({
   commitRequest: null,
   browserRequest: null,
   undo: null,
+  undoing: null,
   updateAvailable: null,
   updateManual: null,
   updateAutomatic: null,

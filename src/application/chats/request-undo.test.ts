@@ -49,9 +49,13 @@ test('a dialog that was closed stays closed, and what an undo has left is told',
   expect([ui().undo, ui().toast?.text]).toEqual([null, 'unknown message']);
 
   answers['agent.revertPreview'] = PREVIEW;
-  answers['agent.revert'] = ['/work/a.md', '/work/b.md'];
+  const finish = hold('agent.revert');
   await app.chats.askUndo('c', 'q');
-  await app.chats.confirmUndo();
+  const undone = app.chats.confirmUndo();
+  expect(ui()).toMatchObject({ undo: null, undoing: 'q' });
+  finish(['/work/a.md', '/work/b.md']);
+  await undone;
+  expect(ui().undoing).toBeNull();
   expect(ui().toast).toMatchObject({ key: 'undo.left', params: { files: 'a.md, b.md' } });
   expect(words()).toBe('Sort them');
 });

@@ -33,13 +33,15 @@ export class RequestUndo {
 
   /** The words of the request are in the composer again, unless the user has written others. */
   async confirm(): Promise<void> {
-    const { store, ports, drafts } = this.#core;
+    const { store, ports, drafts, patchUi } = this.#core;
     const { undo } = store.get().ui;
     if (!undo) return;
-    this.cancel();
     const { chatId, messageId } = undo;
+    patchUi({ undo: null, undoing: messageId });
     const text = this.#textOf(chatId, messageId);
-    if (!(await this.#done(ports.agent.revert(chatId, messageId)))) return;
+    const isDone = await this.#done(ports.agent.revert(chatId, messageId));
+    if (store.get().ui.undoing === messageId) patchUi({ undoing: null });
+    if (!isDone) return;
     if (text !== '' && drafts.get(chatId).text === '') drafts.set(chatId, { text });
   }
 

@@ -9,8 +9,10 @@ import { AttachmentCard } from '../../composer/attachments/attachment-card.tsx';
 import { useFocusComposer } from '../../composer/use-focus-composer.ts';
 import { useMayChangeChat, usePeerChat } from '../../computers/peer-chat-context.ts';
 import { useFilePreview } from '../../files/use-file-preview.ts';
+import { classNames } from '../../kit/class-names.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
+import { Spinner } from '../../kit/spinner.tsx';
 import { SelectableText } from '../../markdown/selectable-text.tsx';
 import { FeedDivider } from './feed-divider.tsx';
 import './user-message-view.css';
@@ -32,6 +34,7 @@ export const UserMessageView = memo(function UserMessageView({
   const mayChange = useMayChangeChat() && !live;
   const peer = usePeerChat();
   const { id, text, attachments, compaction } = message;
+  const isUndoing = useStore(state => state.ui.undoing === id);
   if (compaction) return <CompactionDivider chatId={chatId} message={message} />;
   if (text === '' && attachments.length === 0) return null;
   return (
@@ -42,7 +45,13 @@ export const UserMessageView = memo(function UserMessageView({
         </p>
       )}
       {attachments.length > 0 && <Attachments attachments={attachments} />}
-      <div className="message-foot">
+      <div className={classNames('message-foot', isUndoing && 'is-shown')}>
+        {isUndoing && (
+          <span className="user-message-undoing" role="status">
+            <Spinner />
+            {t('undo.running')}
+          </span>
+        )}
         {text !== '' && <CopyButton text={text} label={t('chat.copyMessage')} />}
         {/* What was attached over there can't be sent from here. */}
         {mayChange && (!peer || attachments.length === 0) && (

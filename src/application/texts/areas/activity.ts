@@ -162,6 +162,7 @@ export const ACTIVITY_TEXTS = areaTexts({
     en: 'Folder “{folder}” was not recorded ({reason}): its files stay as they are.',
   },
   'undo.confirm': { ru: 'Вернуться', en: 'Undo request' },
+  'undo.running': { ru: 'Отменяем запрос…', en: 'Undoing the request…' },
   'undo.done': {
     ru: 'Запрос отменён, файлы возвращены. Новое сообщение удалит отменённое насовсем.',
     en: 'Request undone, files put back. A new message drops what was undone for good.',
