@@ -72,7 +72,7 @@ function BatchStep({ batch, visible, files, live, renderPart }: BatchStepProps) 
     (thinks && t('chat.reasoningLive')) ||
     titleOf(single) ||
     batchTitle(t, tools) ||
-    t('chat.reasoning');
+    t(visible.some(({ type }) => type === 'reasoning') ? 'chat.reasoning' : 'settings.permissions');
   const progress = { done: tools.length - active.length, total: tools.length };
 
   const renderRow = useCallback(
