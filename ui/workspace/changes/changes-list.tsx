@@ -10,6 +10,7 @@ import type { FileChange } from '../../../src/domain/git/repository-changes.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { RetryCallout } from '../../chats/retry-callout.tsx';
+import { Button } from '../../kit/button.tsx';
 import { PaneEmpty } from '../../kit/empty-state.tsx';
 import { IconButton } from '../../kit/icon-button.tsx';
 import { LoadingBox } from '../../kit/loading-box.tsx';
@@ -47,8 +48,10 @@ export function ChangesList({
   const t = useT();
   const { ports } = useApp();
   const failure = (error: unknown, retry: () => void) => (
-    <PaneEmpty icon="gitBranch" title={t('changes.loadFailed')}>
-      <RetryCallout retry={retry}>{errorMessageText(t, error)}</RetryCallout>
+    <PaneEmpty icon="gitBranch" title={t('changes.loadFailed')} hint={errorMessageText(t, error)}>
+      <Button size="sm" onClick={() => retry()}>
+        {t('common.retry')}
+      </Button>
     </PaneEmpty>
   );
 
