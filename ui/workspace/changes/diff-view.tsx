@@ -46,7 +46,7 @@ export function DiffView({ load, change, version, onBack, active }: DiffViewProp
         <span className="diff-view-path" title={shown}>
           <bdi dir="ltr">{shown.slice(0, -name.length - 1)}</bdi>
         </span>
-        {!binary && <ChangeCount {...change} />}
+        {!binary && !(value && isUnchanged(value)) && <ChangeCount {...change} />}
       </header>
       <div className="diff-view-body">
         {error !== null ? (
@@ -59,6 +59,11 @@ export function DiffView({ load, change, version, onBack, active }: DiffViewProp
       </div>
     </section>
   );
+}
+
+/** Since it was listed, it may have been committed. */
+function isUnchanged({ binary, truncated, hunks }: FileDiff): boolean {
+  return !binary && !truncated && hunks.length === 0;
 }
 
 function DiffBody({ diff }: { readonly diff: FileDiff | null }) {
