@@ -17,13 +17,14 @@ test('recordings that are dropped become calls, and keep what is corrected in th
   const notes = join(folder, 'notes.txt');
   writeFileSync(notes, 'not a recording');
   const profile = await workingApp();
-  const app = await profile.start();
+  // The browser would then leave out files whose names have other letters.
+  const app = await profile.start({ env: { LC_ALL: 'C' } });
   await app.call('transcription.setEngine', 'server');
   await app.call('transcription.completeSetup');
   await app.click('Transcription');
   await app.see('Import a recording');
 
-  await app.drop([MP3, notes, writeRecording(join(folder, 'Team_sync.wav'), 40)]);
+  await app.drop([MP3, notes, writeRecording(join(folder, 'Планы_команды.wav'), 40)]);
   await app.see('This file can’t be imported');
   await expect.poll(() => callsIn(app)).toMatchObject([ready(40), ready(2)]);
 

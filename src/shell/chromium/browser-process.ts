@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import type { Readable, Writable } from 'node:stream';
+import { withUnicode } from '../system/locale.ts';
 import { endProcessTree } from '../system/process-tree.ts';
 import { ProtocolConnection } from './protocol-connection.ts';
 
@@ -16,7 +17,10 @@ export class BrowserProcess {
   #lastWords = '';
 
   constructor(program: string, args: readonly string[]) {
-    this.#process = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] });
+    this.#process = spawn(program, args, {
+      env: withUnicode(process.env),
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    });
     const [, , complaints, input, output] = this.#process.stdio;
     complaints?.on('data', words => {
       this.#lastWords = (this.#lastWords + words).slice(-LAST_WORDS_MAX);

@@ -20,6 +20,13 @@ export function systemLocale({ os, env }: LocaleSource): string {
   }
 }
 
+/** Where the locale knows only ASCII, a browser takes no file with other letters in its name. */
+export function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const category = env.LC_ALL ? 'LC_ALL' : 'LC_CTYPE';
+  const isPlain = /^(?:C|POSIX)?$/.test(env.LC_ALL || env.LC_CTYPE || env.LANG || '');
+  return isPlain ? { ...env, [category]: 'C.UTF-8' } : env;
+}
+
 /** LANGUAGE lists languages in the order of liking, but only counts when there is a locale. */
 function linuxLocale(env: NodeJS.ProcessEnv): string | undefined {
   const locale = languageTag(env.LC_ALL || env.LC_MESSAGES || env.LANG || '');
