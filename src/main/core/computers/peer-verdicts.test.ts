@@ -127,7 +127,8 @@ test('every method of the application is judged for the computers that drive it'
   );
   const { store } = openedStore();
   store.putChat(chat('chat'), null);
-  const { widensAccess } = peerAccess({ store, settings: { doc: {} } });
+  const defaultTask = { ...DEFAULT_TASK_SETTINGS, isolation: 'process' } as const;
+  const { widensAccess } = peerAccess({ store, settings: { doc: { defaultTask } } });
   const settings = { ...DEFAULT_TASK_SETTINGS, folders: [{ path: '/etc', mode: 'rw' }] };
   const verdictOn = (name: string) => {
     if (!isPeerPortMethod(name)) return 'refused';
