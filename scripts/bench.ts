@@ -5,6 +5,7 @@
  */
 import { startVirtualDisplay } from '../src/shell/system/virtual-display.ts';
 import { firstWords, longAnswerDelay, longAnswerWork } from './benchmarks/agent-turns.ts';
+import { memoryAtRest, processorAtRest } from './benchmarks/at-rest.ts';
 import type { Benchmark, Sample } from './benchmarks/benchmark.ts';
 import { busyStore } from './benchmarks/busy-store.ts';
 import { compressCall } from './benchmarks/call-compression.ts';
@@ -24,7 +25,6 @@ import { openLongChat, streamIntoLongChat } from './benchmarks/long-chat.ts';
 import { openDiff } from './benchmarks/long-diff.ts';
 import { openDocument, scrollDocument } from './benchmarks/long-document.ts';
 import { scrollTree } from './benchmarks/long-tree.ts';
-import { memoryAtRest } from './benchmarks/memory.ts';
 import { searchFrequent, searchRare } from './benchmarks/message-search.ts';
 import { followedAnswer, readElsewhere } from './benchmarks/other-computers.ts';
 import { readPage } from './benchmarks/page-outline.ts';
@@ -64,6 +64,7 @@ const benchmarks: readonly Benchmark[] = [
   importCall,
   searchCalls,
   memoryAtRest,
+  processorAtRest,
   roundTrip,
   webHostCall,
   upload,

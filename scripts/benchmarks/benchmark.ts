@@ -8,7 +8,7 @@ export interface Benchmark {
   readonly name: string;
   readonly reference: string;
   /** Milliseconds when it names none. */
-  readonly unit?: 'ms' | 'MB';
+  readonly unit?: 'ms' | 'MB' | '% of a core';
   /** Windows open on the given X11 display. */
   measure(display: string): Promise<readonly Sample[]>;
 }
