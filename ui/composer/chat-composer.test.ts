@@ -115,14 +115,16 @@ test('a file is named after an at sign by keys alone, joins the message, and can
   const { page, field } = await openComposer();
   const options = page.getByRole('option');
   await page.keyboard.type('me@plan see @');
-  expect(await options.allInnerTexts()).toEqual(['general', 'explore']);
+  await expect.poll(() => options.allInnerTexts()).toEqual(['general', 'explore']);
   await page.keyboard.type('plan');
-  await expect.poll(() => options.count()).toBe(2);
+  // The files come after the agents have gone.
+  await options.filter({ hasText: 'plan b.md' }).waitFor();
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
+  await page.locator('.attachment-card').waitFor();
+  // Typed at one go, the word is one step back.
   await page.keyboard.type('now');
   expect(await field.inputValue()).toBe('me@plan see @"/work/idle/site/plan b.md" now');
-  await page.locator('.attachment-card').waitFor();
   for (const _ of ['now', 'the file']) await page.keyboard.press('Control+z');
   expect(await field.inputValue()).toBe('me@plan see @plan');
 });
