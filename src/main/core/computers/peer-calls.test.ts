@@ -1,6 +1,6 @@
-import { existsSync, readdirSync, writeFileSync } from 'node:fs';
-import { basename, dirname } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { existsSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../../test/support/temporary-folder.ts';
 import { testPlatform } from '../../../../test/support/test-platform.ts';
 import { PEER_FILE_BYTES_MAX } from '../../../domain/computers/limits.ts';
@@ -71,4 +71,19 @@ test('a saved file goes to whoever called, and nothing of it stays', async () =>
   expect(request).toHaveBeenCalledTimes(2);
   expect(existsSync(dirname(saves))).toBe(true);
   expect(readdirSync(saves)).toEqual([]);
+});
+
+test('what somebody else has laid among the temporary files gets no saved file', async () => {
+  const [temporary, theirs] = [temporaryFolder(), temporaryFolder()];
+  symlinkSync(theirs, join(temporary, 'tarn-peer-saves'));
+  vi.stubEnv('TMPDIR', temporary);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const calls = createPeerCalls();
+  const { saveDialog } = calls.platform(testPlatform().platform);
+  const phone = { deviceId: 'phone', name: 'Phone', strictLimits: false, isRestricted: false };
+  const target = await calls.run({ ...phone, request: async () => null }, () =>
+    saveDialog({ defaultPath: 'notes.md' }),
+  );
+  expect(existsSync(dirname(target ?? ''))).toBe(true);
+  expect(readdirSync(theirs)).toEqual([]);
 });

@@ -5,11 +5,11 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
 import { mkdir, realpath, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { z } from 'zod';
 import { PEER_FILE_BYTES_MAX } from '../../../domain/computers/limits.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
+import { privateTempDir } from '../../../shared/node/private-temp-folder.ts';
 import type {
   MessageBoxOptions,
   OpenDialogOptions,
@@ -43,7 +43,7 @@ interface PeerCall {
   readonly targets: Set<string>;
 }
 
-export function createPeerCalls(savesFolder = join(tmpdir(), 'tarn-peer-saves')): PeerCalls {
+export function createPeerCalls(savesFolder?: string): PeerCalls {
   const calls = new AsyncLocalStorage<PeerCall>();
   /** The files that are still to be written, with the computer that gets them. */
   const pending = new Map<string, PeerCaller>();
@@ -113,7 +113,8 @@ export function createPeerCalls(savesFolder = join(tmpdir(), 'tarn-peer-saves'))
     { caller, targets }: PeerCall,
     { defaultPath }: SaveDialogOptions,
   ): Promise<string> {
-    const folder = join(savesFolder, randomUUID());
+    const saves = savesFolder ?? (await privateTempDir(['tarn-peer-saves']));
+    const folder = join(saves, randomUUID());
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const name = defaultPath.split(/[/\\]+/).findLast(segment => !/^\.{0,2}$/.test(segment));
     const target = join(folder, name ?? 'download');

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { privateTempDir } from './private-temp-folder.ts';
+import { privateTempDir } from '../../../../../shared/node/private-temp-folder.ts';
 
 /** Names a file for a picture of the screen, which is gone when `use` has ended. */
 export async function withPictureFile<Result>(

@@ -1,8 +1,8 @@
-/** Where pictures of the user's screen may lie for a moment: nobody else may get there. */
+/** Where what the user sees or saves may lie for a moment: nobody else may get there. */
 import { chmod, lstat, mkdir, mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { codeOf } from '../../../../../shared/node/file-errors.ts';
+import { codeOf } from './file-errors.ts';
 
 const OWNER_ONLY = 0o700;
 
