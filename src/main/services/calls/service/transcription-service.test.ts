@@ -132,6 +132,19 @@ test('nothing is recorded for an engine that this computer can never have', asyn
   await expect(record()).rejects.toThrow('capture-unavailable');
 });
 
+test('who has not chosen an engine begins with the one that can be had', async () => {
+  const offer = { modelId: 'm', pricePerMinute: null, diarization: false };
+  const router: { offer: typeof offer | null } = { offer: null };
+  const { service, events } = await serviceOf({ serverOffer: () => router.offer });
+  expect(await service.state()).toMatchObject({ engine: 'local' });
+  router.offer = offer;
+  service.catalogChanged();
+  expect(events.at(-1)).toMatchObject({ snapshot: { engine: 'server', server: offer } });
+  service.setEngine('local');
+  service.completeSetup();
+  expect(await service.state()).toMatchObject({ engine: 'local' });
+});
+
 test("a file that can't be taken over leaves no call behind", async () => {
   const { service, dir } = await serviceOf();
   const wav = join(dir, 'missing.wav');

@@ -160,6 +160,7 @@ export class TranscriptionService {
 
   async state(): Promise<TranscriptionSnapshot> {
     await Promise.all([this.#permits.refresh(), this.#hardware()]);
+    this.#preselectEngine();
     return this.#snapshot();
   }
 
@@ -358,6 +359,7 @@ export class TranscriptionService {
   }
 
   catalogChanged(): void {
+    this.#preselectEngine();
     this.#goOn();
   }
 
@@ -369,6 +371,14 @@ export class TranscriptionService {
     if (news === 'state') this.#emitState();
     else if (news === 'progress') emit({ type: 'models', models: state });
     if (models.usable()) this.#pump();
+  }
+
+  /** Who hasn't chosen yet begins with what can be had. */
+  #preselectEngine(): void {
+    const { models, serverOffer } = this.#options;
+    const { setupDone, engine } = this.#store.state;
+    if (setupDone || engine !== 'local' || models.state().status !== 'unavailable') return;
+    if (serverOffer()) this.#store.save({ engine: 'server' });
   }
 
   #assertLocalEngine(): void {
