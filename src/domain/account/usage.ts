@@ -2,7 +2,7 @@
 import type { TurnUsage } from '../chats/chat-records.ts';
 import { toMillionth } from './money.ts';
 
-export { summarizeUsage, type UsageRange, type UsageSummary } from './usage-summary.ts';
+export { summarizeUsage } from './usage-summary.ts';
 
 export interface AnswerUsage {
   /** Null while the router has not priced the answer. */

@@ -29,8 +29,6 @@ export const REMOTE_BROWSER_KEYS = [
   'Meta+A',
 ] as const;
 
-export type RemoteBrowserKey = (typeof REMOTE_BROWSER_KEYS)[number];
-
 /** Which state of which browser a view shows. */
 export function viewIdentity(view: {
   readonly scope: string;

@@ -125,7 +125,6 @@ const partRecords = [
 const PART_TYPES: ReadonlySet<unknown> = new Set(partRecords.map(({ shape }) => shape.type.value));
 
 export const historyPart = z.discriminatedUnion('type', partRecords);
-export type HistoryPart = z.infer<typeof historyPart>;
 
 /** Whether it is a part that anybody reads: the engine also marks its steps with parts. */
 export function isReadPart(value: unknown): boolean {
