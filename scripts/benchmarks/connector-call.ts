@@ -8,8 +8,7 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { ListRootsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
 import type { HostedServer } from '../../src/domain/connectors/connector-imports.ts';
 import { HostedStdioTransport } from '../../src/main/services/connectors/connections/hosted-command.ts';
-import { ConnectorService } from '../../src/main/services/connectors/connector-service.ts';
-import { ConnectorGrants } from '../../src/main/services/connectors/gateway/connector-grants.ts';
+import { plainConnectors } from '../../src/main/services/connectors/fixtures/plain-connectors.ts';
 import type { Benchmark, Sample } from './benchmark.ts';
 
 const CALLS = 200;
@@ -25,21 +24,10 @@ export const connectorCall: Benchmark = {
   name: 'call a connector through the gateway',
   reference: 'the same call made directly',
   async measure() {
-    const rows = new Map<string, string | null>();
-    const grants = new ConnectorGrants();
-    const connectors = new ConnectorService(
-      {
-        read: id => rows.get(id) ?? null,
-        write: (id, sealed) => rows.set(id, sealed),
-        encrypt: async text => text,
-        decrypt: async text => text,
-        async openExternal() {},
-        enabled: () => true,
-        // Allowed as soon as it is known whose call it is.
-        approve: async (_id, _call, folder) => ({ decision: (await folder()) ? 'allow' : 'deny' }),
-      },
-      grants,
-    );
+    const { connectors, grants } = plainConnectors({
+      // Allowed as soon as it is known whose call it is.
+      approve: async (_id, _call, folder) => ({ decision: (await folder()) ? 'allow' : 'deny' }),
+    });
     await connectors.connect('everything', { server: SERVER });
     const gateway = createServer((request, response) => {
       void connectors.handleRequest(request, response);

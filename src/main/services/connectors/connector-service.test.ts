@@ -1,6 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { createServer, type IncomingHttpHeaders, type RequestListener } from 'node:http';
+import {
+  createServer,
+  type IncomingHttpHeaders,
+  type RequestListener,
+  type ServerResponse,
+} from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
@@ -12,8 +17,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { processesWith } from '../../../../test/support/processes.ts';
 import type { ConnectorCatalogEntry } from '../../../domain/connectors/connector-catalog.ts';
 import { redactSecrets } from '../log/secrets.ts';
-import { ConnectorService } from './connector-service.ts';
-import { ConnectorGrants } from './gateway/connector-grants.ts';
+import { plainConnectors } from './fixtures/plain-connectors.ts';
 
 const KEY = 'key-with-"quotes"';
 const PROGRAM = '@modelcontextprotocol/server-everything/dist/index.js';
@@ -38,25 +42,31 @@ test('a key goes to its own service only, and a new one takes its place', async 
   expect(elsewhere.headers).toEqual([]);
 });
 
-test('an agent goes on with a service that has forgotten its session', async () => {
-  const service = await serviceWithSessions();
-  const { connectors, grants } = connectorsOf();
-  await connectors.connect('imported', {
-    server: { transport: 'http', url: service.url, headers: {} },
-  });
-  const { url } = await listening((...exchange) => void connectors.handleRequest(...exchange));
-  const engine = new Client({ name: 'engine', version: '1' });
-  const headers = { authorization: `Bearer ${grants.issue('imported')}` };
-  const address = new URL('/connectors/imported', url);
-  await engine.connect(
-    new StreamableHTTPClientTransport(address, { requestInit: { headers } }) as Transport,
-  );
-  service.forget();
-  expect((await engine.listTools()).tools).toHaveLength(1);
-  service.forget();
-  expect(await engine.callTool({ name: 'send' })).toEqual({ content: [] });
-  expect(service.sent).toHaveLength(1);
-});
+test.each([
+  [404, ''],
+  [400, 'Bad Request: No valid session ID provided'],
+])(
+  'an agent goes on with a service that answers %i "%s" to a forgotten session',
+  async (status, reason) => {
+    const service = await serviceWithSessions(response => response.writeHead(status).end(reason));
+    const { connectors, grants } = connectorsOf();
+    await connectors.connect('imported', {
+      server: { transport: 'http', url: service.url, headers: {} },
+    });
+    const { url } = await listening((...exchange) => void connectors.handleRequest(...exchange));
+    const engine = new Client({ name: 'engine', version: '1' });
+    const headers = { authorization: `Bearer ${grants.issue('imported')}` };
+    const address = new URL('/connectors/imported', url);
+    await engine.connect(
+      new StreamableHTTPClientTransport(address, { requestInit: { headers } }) as Transport,
+    );
+    service.forget();
+    expect((await engine.listTools()).tools).toHaveLength(1);
+    service.forget();
+    expect(await engine.callTool({ name: 'send' })).toEqual({ content: [] });
+    expect(service.sent).toHaveLength(1);
+  },
+);
 
 test('an imported command ends with all that it has started, and starts again when it ended', async () => {
   const { connectors } = connectorsOf();
@@ -83,23 +93,9 @@ test('an imported command ends with all that it has started, and starts again wh
 });
 
 function connectorsOf(entry?: ConnectorCatalogEntry) {
-  const rows = new Map<string, string | null>();
-  const grants = new ConnectorGrants();
-  const connectors = new ConnectorService(
-    {
-      read: id => rows.get(id) ?? null,
-      write: (id, sealed) => rows.set(id, sealed),
-      encrypt: async text => text,
-      decrypt: async text => text,
-      async openExternal() {},
-      enabled: () => true,
-      approve: async () => ({ decision: 'allow' }),
-      catalogEntry: id => (id === entry?.id ? entry : undefined),
-    },
-    grants,
-  );
-  onTestFinished(() => connectors.close());
-  return { connectors, grants, rows };
+  const opened = plainConnectors({ catalogEntry: id => (id === entry?.id ? entry : undefined) });
+  onTestFinished(() => opened.connectors.close());
+  return opened;
 }
 
 async function listening(answer: RequestListener) {
@@ -114,7 +110,7 @@ async function listening(answer: RequestListener) {
   return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp` };
 }
 
-async function serviceWithSessions() {
+async function serviceWithSessions(refuse: (response: ServerResponse) => unknown) {
   const sessions = new Map<string, StreamableHTTPServerTransport>();
   const sent: string[] = [];
   const begin = async () => {
@@ -134,7 +130,7 @@ async function serviceWithSessions() {
     const id = request.headersDistinct['mcp-session-id']?.[0];
     const session = id === undefined ? await begin() : sessions.get(id);
     if (session) await session.handleRequest(request, response);
-    else response.writeHead(404).end();
+    else refuse(response);
   });
   return { url, sent, forget: () => sessions.clear() };
 }

@@ -104,7 +104,16 @@ export function gatewayServer(
 
 /** Services forget their sessions after a while. They do nothing then, and want a new one begun. */
 function wasSessionEnded(error: unknown): boolean {
-  return error instanceof StreamableHTTPError && error.code === 404;
+  if (!(error instanceof StreamableHTTPError)) return false;
+  return error.code === 404 || (error.code === 400 && namesUnknownSession(error.message));
+}
+
+/** Such as "No valid session ID provided" or "Server not initialized". */
+function namesUnknownSession(text: string): boolean {
+  return (
+    /\b(?:session|initialized)\b/i.test(text) &&
+    /\b(?:no|not|invalid|unknown|expired)\b/i.test(text)
+  );
 }
 
 /** Between two requests a service may end a connection that we are about to use again. */
