@@ -9,10 +9,10 @@ import { LEGACY_DEFAULT_MODEL_ID } from '../src/domain/tasks/task-settings.ts';
 import { isRecord } from '../src/shared/unknown-values.ts';
 
 export const BOOT_SNAPSHOT_KEY = 'tarn.boot.v1';
-export const BOOT_SNAPSHOT_SCHEMA = 4;
+const BOOT_SNAPSHOT_SCHEMA = 4;
 export const BOOT_SNAPSHOT_MAX_AGE_MS = 14 * 24 * 60 * 60 * 1000;
 export const BOOT_SNAPSHOT_DELAY_MS = 1500;
-export const BOOT_SNAPSHOT_CHATS = 300;
+const BOOT_SNAPSHOT_CHATS = 300;
 
 const KEPT_RECORDS = ['draftSettings', 'sandbox', 'hostPermissions', 'settings'] as const;
 const KEPT_LISTS = ['chats', 'models', 'remoteConnections', 'scheduledTasks'] as const;

@@ -20,7 +20,7 @@ export type HostBridge = Omit<TarnApi, 'errors'> & Partial<Pick<TarnApi, 'errors
 let webBridge: HostBridge | undefined;
 
 /** The window's road to the main process; nothing when the page runs in an ordinary browser. */
-export function desktopBridge(): TarnApi | undefined {
+function desktopBridge(): TarnApi | undefined {
   return globalThis.tarn;
 }
 

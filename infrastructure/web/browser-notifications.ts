@@ -6,12 +6,12 @@ import type {
 import type { HostNotification } from '../../src/shared/web-host/web-host-protocol.ts';
 import type { WebHostClient } from './web-host-client.ts';
 
-export const WEB_NOTIFICATIONS_KEY = 'tarn:web-notifications';
+const WEB_NOTIFICATIONS_KEY = 'tarn:web-notifications';
 
 /** For a browser that keeps nothing. */
 let isOn = true;
 
-export function notificationsEnabled(): boolean {
+function notificationsEnabled(): boolean {
   try {
     const stored = localStorage.getItem(WEB_NOTIFICATIONS_KEY);
     return stored === null ? isOn : stored === 'true';
@@ -51,7 +51,7 @@ async function requestPermission(
 }
 
 /** Tells how the permission stands, now and whenever the user may have changed it. */
-export function watchNotificationPermission(
+function watchNotificationPermission(
   listener: (permission: BrowserPermission) => void,
 ): () => void {
   const stop = new AbortController();

@@ -69,7 +69,7 @@ const programIdSchema = z.string().regex(/^[a-zA-Z][a-zA-Z0-9_-]{0,63}$/);
 const extensionSchema = z.string().regex(/^\.[a-zA-Z0-9]+$/);
 
 /** A language server or a formatter. */
-export const programSchema = z.strictObject({
+const programSchema = z.strictObject({
   id: programIdSchema,
   command: z.array(programWordSchema).min(1).max(32).exactOptional(),
   extensions: z.array(extensionSchema).max(32),

@@ -38,7 +38,7 @@ export function attachmentBatch<Item>(files: readonly Item[]): readonly Item[] {
   return files.slice(0, ATTACH_FILES_MAX);
 }
 
-export function canUploadAttachment(file: SizedFile): boolean {
+function canUploadAttachment(file: SizedFile): boolean {
   if (file.size === 0) return refuse(file, 'the file is empty');
   if (file.size > ATTACH_BYTES_MAX) {
     return refuse(file, `${file.size} bytes, over the ${ATTACH_BYTES_MAX}-byte limit`);

@@ -44,7 +44,7 @@ export interface PageErrorReport {
   readonly componentStack?: string;
 }
 
-export type Unsubscribe = () => void;
+type Unsubscribe = () => void;
 
 /** Every port family with its methods: all that a page can ask of the main process. */
 export const PORT_METHODS = {

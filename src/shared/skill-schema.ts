@@ -78,7 +78,7 @@ function snapshotSchema(limits: { readonly files: number; readonly bytes: number
 }
 
 /** A file of a skill that every system can keep, and that no walk passes over. */
-export function safeSkillPath(path: string): boolean {
+function safeSkillPath(path: string): boolean {
   const segments = path.split('/');
   return (
     segments.length <= PATH_SEGMENTS_MAX &&
@@ -93,7 +93,7 @@ export function safeSkillPath(path: string): boolean {
   );
 }
 
-export function isBase64(text: string): boolean {
+function isBase64(text: string): boolean {
   return text.length % 4 === 0 && /^[A-Za-z0-9+/]*={0,2}$/.test(text);
 }
 

@@ -2,9 +2,9 @@
 import manifest from '../../package.json' with { type: 'json' };
 
 export const TARN_CLIENT_HEADER = 'X-Tarn-Client';
-export const TARN_CLIENT_MAX_BYTES = 128;
+const TARN_CLIENT_MAX_BYTES = 128;
 /** Sent where the real version can't be. */
-export const UNKNOWN_CLIENT_VERSION = '0.0.0-dev';
+const UNKNOWN_CLIENT_VERSION = '0.0.0-dev';
 
 export const PRODUCTS = [
   'tarn-verdal',
@@ -13,8 +13,8 @@ export const PRODUCTS = [
   'tarn-cloud',
   'tarn-cloud-host',
 ] as const;
-export const PLATFORMS = ['win32', 'darwin', 'linux'] as const;
-export const ARCHES = ['x64', 'arm64', 'ia32', 'arm'] as const;
+const PLATFORMS = ['win32', 'darwin', 'linux'] as const;
+const ARCHES = ['x64', 'arm64', 'ia32', 'arm'] as const;
 
 const VERSION_MAX = 32;
 const HEADER = /^([a-z-]+)\/[A-Za-z0-9.+-]{1,32}(?: \(([a-z0-9]+); ([a-z0-9]+)\))?$/;

@@ -11,7 +11,7 @@ export const UI_TOOLS = [
 ] as const;
 export type UiTool = (typeof UI_TOOLS)[number];
 
-export const MAX_WIDGET_BYTES = 262_144;
+const MAX_WIDGET_BYTES = 262_144;
 const RECAP_ACTIONS_MAX = 3;
 const PATH_MAX = 4096;
 const URL_MAX = 4096;

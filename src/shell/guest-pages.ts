@@ -36,7 +36,7 @@ export interface GuestRules {
 export type GuestRoute = 'refused' | 'direct' | 'system' | GuestProxy;
 
 /** A proxy of this computer. */
-export interface GuestProxy {
+interface GuestProxy {
   readonly port: number;
   readonly user: string;
   readonly password: string;

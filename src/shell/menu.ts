@@ -25,7 +25,7 @@ export interface MenuStandardAction {
   readonly action: StandardAction;
 }
 
-export interface Submenu {
+interface Submenu {
   readonly kind: 'menu';
   readonly label: string;
   readonly items: readonly MenuItem[];
@@ -56,7 +56,7 @@ export type WindowAction =
   | 'developer-tools';
 
 /** Only the menus of macOS have them. */
-export type SystemAction =
+type SystemAction =
   | 'services'
   | 'hide'
   | 'hide-others'

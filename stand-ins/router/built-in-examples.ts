@@ -1,7 +1,7 @@
 /** Tasks that show more of the application than a text file does. The README names them. */
 
 /** A tool may carry the name of its server before its own. */
-export interface ExampleCall {
+interface ExampleCall {
   readonly tool: 'write' | 'bash' | 'server_start' | 'ui_show' | 'ui_send_file';
   readonly input: Readonly<Record<string, unknown>>;
 }

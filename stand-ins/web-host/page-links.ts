@@ -13,7 +13,7 @@ import type { HostFrame } from '../../src/shared/web-host/web-host-protocol.ts';
 const MESSAGE_MAX = 64 * 1024 * 1024;
 const CALLS_MAX = 64;
 
-export interface PageLink {
+interface PageLink {
   readonly id: string;
   /** Opens the host's files to this page while it is connected. */
   readonly token: string;

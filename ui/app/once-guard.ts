@@ -7,7 +7,7 @@ export interface OnceGuard {
 }
 
 /** Lets one call through, so that Enter and the loss of focus behind it don't both act. */
-export function onceGuard(): OnceGuard {
+function onceGuard(): OnceGuard {
   let spent = false;
   const guard = (act: () => void) => {
     if (spent) return;

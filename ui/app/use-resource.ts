@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { type ResourceRequest, useRequest } from './resource-request.ts';
 
-export interface ResourceState<Value> {
+interface ResourceState<Value> {
   /** Null until it is loaded. */
   readonly value: Value | null;
   /** What the last load failed with; null when it didn't. */

@@ -4,7 +4,7 @@ import { classNames } from '../kit/class-names.ts';
 import { IconButton } from '../kit/icon-button.tsx';
 import type { IconName } from '../kit/icon-paths.ts';
 
-export interface BulkBarAction {
+interface BulkBarAction {
   readonly id: string;
   readonly label: string;
   readonly icon: IconName;

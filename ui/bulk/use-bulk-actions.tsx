@@ -24,7 +24,7 @@ export interface BulkAction<Item> {
   readonly undo?: (items: readonly Item[]) => void;
 }
 
-export type BulkQuestion<Item> = (confirm: BulkConfirm<Item>) => ReactNode;
+type BulkQuestion<Item> = (confirm: BulkConfirm<Item>) => ReactNode;
 
 export interface BulkConfirm<Item> {
   /** The same rows can be given to another action instead. */

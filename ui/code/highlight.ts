@@ -5,7 +5,7 @@ import type { HLJSApi } from 'highlight.js';
 export const HIGHLIGHT_TEXT_MAX = 300_000;
 
 /** For the content of elements only: quotes stay as they are. */
-export function escapeCodeText(text: string): string {
+function escapeCodeText(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }
 

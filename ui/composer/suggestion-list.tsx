@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import type { PopupList } from '../../src/application/composer/composer-keys.ts';
 import './suggestion-list.css';
 
-export interface Suggestion {
+interface Suggestion {
   readonly key: string;
   readonly icon: ReactNode;
   readonly name: string;

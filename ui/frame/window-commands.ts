@@ -44,7 +44,7 @@ export function WindowCommands({ enabled }: { readonly enabled: boolean }): null
   return null;
 }
 
-export function useGlobalShortcuts(enabled: boolean): void {
+function useGlobalShortcuts(enabled: boolean): void {
   const app = useApp();
   useWindowKeys(event => {
     if (event.defaultPrevented || !(event.ctrlKey || event.metaKey)) return;

@@ -171,7 +171,7 @@ export class WindowedViewport {
   };
 }
 
-export function scrollParentOf(element: Element): Element | undefined {
+function scrollParentOf(element: Element): Element | undefined {
   for (let parent = element.parentElement; parent; parent = parent.parentElement) {
     const { overflowY, maxHeight } = getComputedStyle(parent);
     if (overflowY !== 'auto' && overflowY !== 'scroll') continue;

@@ -23,7 +23,7 @@ const WORKLET = './capture-worklet.js';
 const SILENCE = { me: 0, them: 0 };
 
 /** Its message is the code that the user's text is found by. */
-export class CaptureError extends Error {
+class CaptureError extends Error {
   override readonly name = 'CaptureError';
 }
 

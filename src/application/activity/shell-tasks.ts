@@ -91,7 +91,7 @@ function shellTask(
   };
 }
 
-export function shellTaskStatus(
+function shellTaskStatus(
   { status, details }: Pick<ToolPart, 'status' | 'details'>,
   answer: AssistantMessage['status'],
 ): ActivityStatus {

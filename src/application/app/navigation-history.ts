@@ -117,7 +117,7 @@ export class NavigationHistory {
   }
 }
 
-export function navigationEntryOf({ ui, activeChatId, peers }: AppState): NavigationEntry {
+function navigationEntryOf({ ui, activeChatId, peers }: AppState): NavigationEntry {
   return {
     view: ui.view,
     projectPath: ui.view === 'project' ? ui.projectPath : null,
@@ -126,7 +126,7 @@ export function navigationEntryOf({ ui, activeChatId, peers }: AppState): Naviga
   };
 }
 
-export function sameNavigationEntry(a: NavigationEntry, b: NavigationEntry): boolean {
+function sameNavigationEntry(a: NavigationEntry, b: NavigationEntry): boolean {
   return (
     a.view === b.view &&
     a.projectPath === b.projectPath &&

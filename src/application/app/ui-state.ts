@@ -54,21 +54,21 @@ export interface OpenActivity {
 }
 
 /** Asks the chat's page to show a message. The same message can be asked for again. */
-export interface MessageJump {
+interface MessageJump {
   readonly chatId: string;
   readonly messageId: string;
   readonly seq: number;
 }
 
 /** Asks the files pane to open a file. It takes the request away when it has. */
-export interface FileRequest {
+interface FileRequest {
   readonly path: string;
   readonly chatId: string;
   readonly seq: number;
 }
 
 /** Asks the browser pane to show a page. */
-export interface BrowserRequest {
+interface BrowserRequest {
   readonly url: string;
   /** The chat that was shown when it was asked for. */
   readonly chatId: string | null;
@@ -103,7 +103,7 @@ export interface CommitRequest {
 }
 
 /** The request that the user wants to undo, and what that would do; null while it is looked up. */
-export interface AskedUndo {
+interface AskedUndo {
   readonly chatId: string;
   readonly messageId: string;
   readonly preview: RevertPreview | null;

@@ -4,7 +4,7 @@ import type { HostPermissions } from '../../domain/sandbox/sandbox-state.ts';
 import type { Capabilities } from '../ports/capabilities.ts';
 
 /** Calls in a browser are noticed by the titles of its windows. */
-export type CallPermissionId = 'microphone' | 'systemAudio' | 'browserCalls';
+type CallPermissionId = 'microphone' | 'systemAudio' | 'browserCalls';
 
 export const CALL_PERMISSION_TEXTS = {
   microphone: 'transcription.perms.mic',

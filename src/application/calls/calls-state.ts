@@ -22,13 +22,13 @@ export interface CallsState {
 /** Upgrade: the computer's application is too old to answer. */
 export type ReadFailure = 'missing' | 'upgrade' | 'retry';
 
-export interface CallReadError {
+interface CallReadError {
   readonly id: string;
   readonly kind: ReadFailure;
 }
 
 /** How loud both sides are, from 0 to 1. */
-export type RecordingLevels = Readonly<Record<AudioChannel, number>>;
+type RecordingLevels = Readonly<Record<AudioChannel, number>>;
 
 /** What was heard so far in the recording under way, the oldest phrase first. */
 export interface LiveDraft {
@@ -37,13 +37,13 @@ export interface LiveDraft {
 }
 
 /** The same phrase can be asked for again. */
-export interface PhraseFocus {
+interface PhraseFocus {
   readonly callId: string;
   readonly segmentId: string;
   readonly seq: number;
 }
 
-export interface CallSearch {
+interface CallSearch {
   readonly query: string;
   readonly status: 'searching' | 'failed' | 'done';
   /** While it searches those of the search before. */

@@ -11,7 +11,7 @@ import type { DecodedMedia, MediaDecoder } from './media/media-decoder.ts';
 
 const SAMPLE_BYTES = 2;
 const CHUNK_SECONDS = 30;
-export const IMPORT_CHUNK_BYTES =
+const IMPORT_CHUNK_BYTES =
   SAMPLE_BYTES *
   Math.min(CHUNK_SECONDS * SAMPLE_RATE, Math.floor(TRANSCRIPTION_CHUNK_MAX / SAMPLE_BYTES));
 

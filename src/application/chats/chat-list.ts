@@ -6,7 +6,7 @@ import { runsLocally } from '../tasks/task-places.ts';
 const DAY_GROUPS = ['pinned', 'today', 'yesterday', 'week', 'earlier'] as const;
 const FORK_DEPTH_MAX = 3;
 
-export type DayGroupKey = (typeof DAY_GROUPS)[number];
+type DayGroupKey = (typeof DAY_GROUPS)[number];
 
 export interface DayGroup<Chat = ChatRecord> {
   readonly key: DayGroupKey;
@@ -71,7 +71,7 @@ export function forkTree<Chat extends Forked>(
   return rows;
 }
 
-export function forkSourceOf({ forkSource, forkedFrom, forkOf }: Forked): string | null {
+function forkSourceOf({ forkSource, forkedFrom, forkOf }: Forked): string | null {
   return forkSource ?? forkedFrom?.chatId ?? forkOf?.chatId ?? null;
 }
 

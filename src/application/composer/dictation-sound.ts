@@ -1,5 +1,5 @@
 /** How loud the user speaks, and what the words and times of a dictation look like. */
-export const DICTATION_HISTORY_MAX = 160;
+const DICTATION_HISTORY_MAX = 160;
 /** Between two bars of the display. */
 export const DICTATION_PUSH_MS = 45;
 

@@ -13,7 +13,7 @@ import {
 import type { AgentProfile } from '../../domain/settings/settings-document.ts';
 import type { TaskSettings } from '../../domain/tasks/task-settings.ts';
 
-export const MENTION_FILE_LIMIT = 8;
+const MENTION_FILE_LIMIT = 8;
 export const MENTION_ROWS_MAX = 12;
 export const MENTION_DEBOUNCE_MS = 150;
 

@@ -12,7 +12,7 @@ const BROWSERS = [
   ['Safari', /\bSafari\//],
 ] as const;
 
-export function browserNameOf(userAgent: string): string {
+function browserNameOf(userAgent: string): string {
   return BROWSERS.find(([, token]) => token.test(userAgent))?.[0] ?? 'Browser';
 }
 

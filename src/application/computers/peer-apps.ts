@@ -13,7 +13,7 @@ import { createPeerPortClient } from './peer-port-client.ts';
 
 export const PEER_APP_IDLE_MS = 600_000;
 
-export interface PeerPorts {
+interface PeerPorts {
   readonly ports: AppPorts;
   dispose(): void;
 }

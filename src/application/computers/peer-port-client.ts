@@ -8,7 +8,7 @@ import { buildPortsApi, type PortsApi } from '../../shared/ports-api.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
 import { unavailableRemoteControl, uploadFiles, wrapRemotePort } from '../ports/distant-ports.ts';
 
-export const APPROVAL_CODE_TRIES = 3;
+const APPROVAL_CODE_TRIES = 3;
 
 export interface PeerPortOptions {
   /** Asks for a code of the other computer's authenticator; null or empty: the user won't. */

@@ -13,7 +13,7 @@ import { createPeerPortClient } from './peer-port-client.ts';
 import { EMPTY_PEER_SOURCE, type PeerSource } from './peer-source.ts';
 
 /** What was read less long ago is not read again unless that is forced. */
-export const PEER_SOURCE_FRESH_MS = 30_000;
+const PEER_SOURCE_FRESH_MS = 30_000;
 
 export interface PeerSourceClient {
   readonly scheduled: Pick<AppPorts['scheduled'], 'list' | 'update' | 'remove' | 'runNow'>;

@@ -13,7 +13,7 @@ export interface PeerChat {
   readonly chatId: string;
 }
 
-export interface PeerLink {
+interface PeerLink {
   readonly connected: boolean;
   /** The code of what has broken it. */
   readonly error?: string;

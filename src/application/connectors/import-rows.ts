@@ -11,13 +11,13 @@ import type { TextKey, Translator } from '../texts/translator.ts';
 export const IMPORT_APPS = ['claude', 'codex'] as const;
 export type ImportApp = (typeof IMPORT_APPS)[number];
 
-export const IMPORT_SOURCE_TEXTS = {
+const IMPORT_SOURCE_TEXTS = {
   'claude-code': 'import.source.claudeCode',
   'claude-desktop': 'import.source.claudeDesktop',
   codex: 'import.source.codex',
 } as const satisfies Record<ImportSource, TextKey>;
 
-export const IMPORT_APP_SOURCES: Readonly<Record<ImportApp, readonly ImportSource[]>> = {
+const IMPORT_APP_SOURCES: Readonly<Record<ImportApp, readonly ImportSource[]>> = {
   claude: ['claude-code', 'claude-desktop'],
   codex: ['codex'],
 };

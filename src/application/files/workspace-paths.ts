@@ -33,7 +33,7 @@ export function rootContaining<Folder extends Root>(
 }
 
 /** Files move only within one scope. */
-export function placeKeyOf(path: string): string | null {
+function placeKeyOf(path: string): string | null {
   if (!isRemoteWorkspacePath(path)) return 'local';
   try {
     return `remote:${parseRemoteWorkspacePath(path).chatId}`;
@@ -62,7 +62,7 @@ export function canMoveInto(source: string, targetFolder: string): boolean {
   );
 }
 
-export function trimSeparators(path: string): string {
+function trimSeparators(path: string): string {
   return withoutTrailing(path, SEPARATOR);
 }
 

@@ -60,7 +60,7 @@ export interface AppPorts {
   readonly remote: PortClient<'remote'> & Stream<readonly RemoteConnectionInfo[]>;
 }
 
-export interface AuthPort
+interface AuthPort
   extends Without<PortClient<'auth'>, 'state' | 'signIn' | 'signOut'>,
     Stream<AuthState> {
   /** The newest that is known. */
@@ -69,13 +69,13 @@ export interface AuthPort
   signOut(): Promise<void>;
 }
 
-export interface CatalogPort
+interface CatalogPort
   extends Without<PortClient<'catalog'>, 'refresh'>,
     Stream<readonly RouterModel[]> {
   refresh(): Promise<void>;
 }
 
-export interface BalancePort extends Stream<BalanceSnapshot> {
+interface BalancePort extends Stream<BalanceSnapshot> {
   /** The newest that is known. */
   snapshot(): BalanceSnapshot;
   refresh(): Promise<void>;
@@ -117,7 +117,7 @@ export interface WorkspacePort
   readonly taskDiff: PortClient<'agent'>['taskDiff'];
 }
 
-export interface SkillsPort extends PortClient<'skills'> {
+interface SkillsPort extends PortClient<'skills'> {
   importSkills(keys: readonly string[]): Promise<readonly string[]>;
 }
 

@@ -24,13 +24,13 @@ export interface Capabilities {
   readonly controlled?: ControlledComputer;
 }
 
-export interface TranscriptionCapabilities {
+interface TranscriptionCapabilities {
   readonly capture: 'native' | 'browser';
   readonly detectsCalls: boolean;
   readonly models: 'download' | 'provided';
 }
 
-export interface ControlledComputer {
+interface ControlledComputer {
   readonly deviceId: string;
   readonly name: string;
   /** Calls to it need an approval code. */

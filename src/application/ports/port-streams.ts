@@ -26,7 +26,7 @@ import { TrackedChats } from './tracked-chats.ts';
 export type CountedStream = Exclude<StreamEvent['port'], 'agent'> | 'agent' | 'chats' | 'queues';
 
 /** A stream whose last state can be read at any time. */
-export class StateStream<State> extends Emitter<State> {
+class StateStream<State> extends Emitter<State> {
   latest: State | null = null;
 
   tell(state: State): void {

@@ -7,9 +7,9 @@ import type { HostPorts } from './host-ports.ts';
 import type { CountedStream, PortStreams } from './port-streams.ts';
 import { readUpdateState, stateOf } from './updates-port.ts';
 
-export const RESYNC_TRIES = 5;
+const RESYNC_TRIES = 5;
 /** Before the second read; doubled before every further one. */
-export const RESYNC_WAIT_MS = 400;
+const RESYNC_WAIT_MS = 400;
 
 interface Reading<Answer> {
   /** Undefined when there is no more to read. */

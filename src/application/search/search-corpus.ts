@@ -34,7 +34,7 @@ export type SearchTarget =
   | { readonly kind: 'decision'; readonly id: string };
 
 /** Where something is, when that isn't this computer. */
-export interface SearchPlace {
+interface SearchPlace {
   readonly id: string;
   readonly name: string;
   /** Says what kind of place it is. */

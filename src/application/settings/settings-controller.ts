@@ -17,8 +17,8 @@ import type { ControllerDeps } from '../app/controller-deps.ts';
 import { stepDetailsMode, type WindowSettings } from '../app/default-settings.ts';
 import { confirmHostAccessCompat } from './confirm-host-access.ts';
 
-export const SETTINGS_SAVE_DELAY_MS = 300;
-export const FAVOURITE_MODELS_MAX = APP_LIST_LIMITS.favouriteModels;
+const SETTINGS_SAVE_DELAY_MS = 300;
+const FAVOURITE_MODELS_MAX = APP_LIST_LIMITS.favouriteModels;
 
 export type SettingsDeps = Pick<ControllerDeps, 'store' | 'ports' | 'toasts'>;
 

@@ -31,10 +31,7 @@ export function listPlaces(
   return localPlace ? [thisComputer(home), ...servers] : servers;
 }
 
-export function placeUnavailableReason(
-  connection: RemoteConnectionInfo,
-  home?: Home,
-): PlaceReason | null {
+function placeUnavailableReason(connection: RemoteConnectionInfo, home?: Home): PlaceReason | null {
   if (connection.status !== 'connected') return connection.status;
   if (!modelsLinked(connection)) return 'models-unlinked';
   if (connection.kind === 'cloud') return 'budget-review';

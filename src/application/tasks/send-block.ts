@@ -12,7 +12,7 @@ import {
 } from '../texts/formats.ts';
 import type { TextKey, Translator } from '../texts/translator.ts';
 
-export const SEND_BLOCK_KEYS = {
+const SEND_BLOCK_KEYS = {
   remote: 'remote.blocked',
   projectHome: 'project.home.historicalBlocked',
   remoteOffline: 'remote.blocked.offline',

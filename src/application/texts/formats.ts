@@ -18,7 +18,7 @@ const DAY: Intl.DateTimeFormatOptions = { day: 'numeric', month: 'short' };
 const roundedFormats = new Map<string, Intl.NumberFormat>();
 const moneyFormats: Partial<Record<UiLanguage, Intl.NumberFormat>> = {};
 
-export function moneyFormat(language: UiLanguage): Intl.NumberFormat {
+function moneyFormat(language: UiLanguage): Intl.NumberFormat {
   moneyFormats[language] ??= new Intl.NumberFormat(uiLocale(language), {
     minimumFractionDigits: 2,
     maximumFractionDigits: 2,

@@ -125,7 +125,7 @@ export class UpdatesController {
 }
 
 /** What is only expected to run, because the user has just sent it, doesn't count. */
-export function isAnyChatWorking({ chats }: Pick<AppState, 'chats'>): boolean {
+function isAnyChatWorking({ chats }: Pick<AppState, 'chats'>): boolean {
   return chats.some(chat => isListed(chat) && isBusy(chat.status));
 }
 

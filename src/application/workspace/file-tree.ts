@@ -29,7 +29,7 @@ export interface FileTreeEntry extends FileTreeRowBase {
 }
 
 /** Stands in a folder in place of entries, or after those that were listed. */
-export interface FileTreeNote extends FileTreeRowBase {
+interface FileTreeNote extends FileTreeRowBase {
   readonly kind: 'note';
   readonly isNote: true;
   readonly note: 'loading' | 'failed' | 'empty' | 'more';

@@ -1,5 +1,5 @@
 /** Amounts of money travel as whole millionths. */
-export const MICROS_PER_UNIT = 1_000_000;
+const MICROS_PER_UNIT = 1_000_000;
 
 export function microsToAmount(micros: number): number {
   return micros / MICROS_PER_UNIT;

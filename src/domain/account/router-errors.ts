@@ -15,7 +15,7 @@ type Body = Readonly<Record<string, unknown>>;
 /** The waits between the attempts of a network operation that is tried again. */
 export const NETWORK_RETRY_DELAYS_MS: readonly number[] = [3000, 6000, 9000, 12_000, 15_000];
 
-export function routerErrorBody(text: string): Body | null {
+function routerErrorBody(text: string): Body | null {
   if (!text.trim().startsWith('{')) return null;
   try {
     const answer: unknown = JSON.parse(text);
@@ -32,7 +32,7 @@ export function routerMessage(text: string): string {
   return (typeof message === 'string' && message.trim()) || text;
 }
 
-export function routerReason(text: string): string | null {
+function routerReason(text: string): string | null {
   const reason = metadataOf(routerErrorBody(text)).reason;
   return typeof reason === 'string' ? reason : null;
 }

@@ -3,7 +3,7 @@ import type { AssistantMessage, ChatRecord, UserMessage } from '../chats/chat-re
 import { LocalCalendar, type UtcOffset } from './local-calendar.ts';
 import { toMillionth } from './money.ts';
 
-export const MAX_MONTHS = 12;
+const MAX_MONTHS = 12;
 const DAYS = { '7d': 7, '30d': 30 } as const;
 
 export type UsageRange = keyof typeof DAYS | 'all';

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { answer, chat } from '../../../test/support/records/chat-records.ts';
 import type { AssistantMessage } from '../chats/chat-records.ts';
-import { chatSpend, routerUsage, summarizeUsage } from './usage.ts';
+import { chatSpend, routerUsage } from './usage.ts';
+import { summarizeUsage } from './usage-summary.ts';
 
 test.each([
   [

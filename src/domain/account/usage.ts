@@ -2,8 +2,6 @@
 import type { TurnUsage } from '../chats/chat-records.ts';
 import { toMillionth } from './money.ts';
 
-export { summarizeUsage } from './usage-summary.ts';
-
 export interface AnswerUsage {
   /** Null while the router has not priced the answer. */
   readonly cost: number | null;

@@ -7,7 +7,7 @@ import { subagentsOf } from '../tasks/task-defaults.ts';
 import type { TaskSettings } from '../tasks/task-settings.ts';
 import { customAgentKey, isPlanMode, profileTaskSettings } from './agents.ts';
 
-export const AGENT_MENTIONS_MAX = 16;
+const AGENT_MENTIONS_MAX = 16;
 
 const BUILT_IN_SUBAGENTS = ['general', 'explore'] as const;
 

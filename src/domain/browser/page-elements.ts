@@ -1,7 +1,7 @@
 /** An element of a web page that the user picked for the agent, and how it is named. */
 import { cutText } from '../../shared/plain-text.ts';
 
-export const PAGE_ELEMENT_TEXT_MAX = 40;
+const PAGE_ELEMENT_TEXT_MAX = 40;
 const FILE_NAME_MAX = 40;
 
 export interface PageElement {

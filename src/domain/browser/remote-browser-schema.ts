@@ -20,7 +20,7 @@ const typedText = z
   .max(REMOTE_BROWSER_TEXT_MAX)
   .refine(text => !text.includes('\0'));
 
-export const remoteBrowserUrlSchema = z.string().refine(isRemoteBrowserUrl);
+const remoteBrowserUrlSchema = z.string().refine(isRemoteBrowserUrl);
 const shownUrl = z.union([z.literal(''), remoteBrowserUrlSchema]);
 
 const image = z.strictObject({

@@ -65,7 +65,7 @@ export function importTitle(fileName: string): string {
 }
 
 /** In lower case; empty where there is none. */
-export function extensionOf(name: string): string {
+function extensionOf(name: string): string {
   return dottedExtensionOf(name).slice(1).toLowerCase();
 }
 

@@ -26,7 +26,7 @@ const nullableText = z.string().nullable();
 
 export const transcriptionStageSchema = z.enum(TRANSCRIPTION_STAGES);
 
-export const transcriptSegmentSchema = z.looseObject({
+const transcriptSegmentSchema = z.looseObject({
   id: z.string(),
   speaker: speakerId,
   start: z.number(),
@@ -36,7 +36,7 @@ export const transcriptSegmentSchema = z.looseObject({
   language: nullableText.exactOptional(),
 }) satisfies z.ZodType<TranscriptSegment>;
 
-export const speakerSchema = z.looseObject({
+const speakerSchema = z.looseObject({
   id: speakerId,
   name: nullableText,
 }) satisfies z.ZodType<CallSpeaker>;

@@ -14,7 +14,7 @@ export const TRANSCRIPTION_ENGINES = ['local', 'server'] as const;
 export type TranscriptionEngine = (typeof TRANSCRIPTION_ENGINES)[number];
 
 /** Where a call came from, if it wasn't recorded here. */
-export interface ImportSource {
+interface ImportSource {
   readonly kind: 'import';
   readonly fileName: string;
 }

@@ -56,13 +56,13 @@ export function summaryOf(call: CallRecord): CallSummary {
 }
 
 /** What the call was about, in one line. */
-export function snippetFor(call: CallRecord): string | null {
+function snippetFor(call: CallRecord): string | null {
   const shown = shownDigest(call.digest);
   return (shown && digestSnippet(shown.digest)) || callSnippetOf(call.segments) || call.snippet;
 }
 
 /** The first phrase that says something, else the first at all. */
-export function callSnippetOf(segments: readonly TranscriptSegment[]): string | null {
+function callSnippetOf(segments: readonly TranscriptSegment[]): string | null {
   let first: string | null = null;
   for (const segment of segments) {
     const text = onOneLine(segment.text);
@@ -73,7 +73,7 @@ export function callSnippetOf(segments: readonly TranscriptSegment[]): string | 
   return first === null ? null : shortenAtWord(first, SNIPPET_CHARS);
 }
 
-export function digestSnippet({ lead }: Pick<CallDigest, 'lead'>, maximum = SNIPPET_CHARS): string {
+function digestSnippet({ lead }: Pick<CallDigest, 'lead'>, maximum = SNIPPET_CHARS): string {
   const text = lead.trim();
   return clipText(FIRST_SENTENCE.exec(text)?.[0] ?? text, maximum);
 }

@@ -63,7 +63,7 @@ export function fallbackTitle(
 }
 
 /** Whether a sentence can name a call. */
-export function meaningful(sentence: string): boolean {
+function meaningful(sentence: string): boolean {
   const words = sentence.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
   return words.length >= PHRASE_WORDS && words.some(word => !FILLER.has(word));
 }

@@ -12,7 +12,7 @@ export function editSegment(segment: TranscriptSegment, text: string): Transcrip
 }
 
 /** For each new word the index of the old one that it is; both lists keep their order. */
-export function commonWords(
+function commonWords(
   old: readonly string[],
   now: readonly string[],
 ): readonly (number | undefined)[] {

@@ -17,7 +17,7 @@ export function speakerLabel(speakers: Speakers, language: Language): (id: strin
   };
 }
 
-export function defaultSpeakerName(speakers: Speakers, id: string, language: Language): string {
+function defaultSpeakerName(speakers: Speakers, id: string, language: Language): string {
   const ordinal = speakerOrdinal(speakers, id);
   const names = DEFAULT_SPEAKER_NAMES[language];
   return ordinal.kind === 'me' ? names.me : `${names[ordinal.kind]} ${ordinal.n}`;

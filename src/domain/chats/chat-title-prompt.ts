@@ -6,8 +6,8 @@ import { REASONING_EFFORTS, type ReasoningEffort } from '../tasks/task-settings.
 import type { AssistantMessage, ChatRecord, MessageRecord } from './chat-records.ts';
 import { cleanTitle, isUntitled, titleFromTask, UNTITLED_CHAT } from './chat-titles.ts';
 
-export const CHAT_TITLE_MAX_WORDS = 6;
-export const CHAT_TITLE_PROMPT_CHARS = 1500;
+const CHAT_TITLE_MAX_WORDS = 6;
+const CHAT_TITLE_PROMPT_CHARS = 1500;
 export const CHAT_TITLE_SYSTEM_PROMPT = 'You name conversations between a user and an AI agent.';
 
 export interface FirstExchange {

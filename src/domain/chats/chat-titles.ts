@@ -5,10 +5,10 @@ import type { ChatRecord, ChatTitleLabel } from './chat-records.ts';
 export const UNTITLED_CHAT = 'Новая задача';
 
 /** What a copy and a fork add to the title that is stored; windows say it in their language. */
-export const LEGACY_TITLE_SUFFIX = { copy: ' (копия)', fork: ' (форк)' } as const;
+const LEGACY_TITLE_SUFFIX = { copy: ' (копия)', fork: ' (форк)' } as const;
 
-export const TITLE_MAX = 78;
-export const MODEL_TITLE_CHARS = 80;
+const TITLE_MAX = 78;
+const MODEL_TITLE_CHARS = 80;
 /** The longest title that the user may give. */
 export const CHAT_TITLE_LIMIT = 200;
 

@@ -2,7 +2,7 @@
 import type { AssistantMessage, MessageRecord } from './chat-records.ts';
 
 /** What the agent said, without its steps. */
-export function assistantWords({ parts }: Pick<AssistantMessage, 'parts'>): string {
+function assistantWords({ parts }: Pick<AssistantMessage, 'parts'>): string {
   return parts
     .map(part => {
       if (part.type === 'text') return part.markdown.trim();

@@ -1,7 +1,7 @@
 /** Every method that a controlling device may request, with the level that it needs. */
 import type { PeerLevel } from './policy.ts';
 
-export const PEER_METHODS = {
+const PEER_METHODS = {
   'host.info': 'view',
   'chats.list': 'view',
   'chat.messages': 'view',

@@ -8,7 +8,7 @@ export const PEER_PORT_EXCLUDED_PORTS: ReadonlySet<string> = new Set([
 ]);
 
 /** What belongs to whoever sits at the computer: its sign-in and its own file dialogs. */
-export const PEER_PORT_EXCLUDED_METHODS: ReadonlySet<string> = new Set([
+const PEER_PORT_EXCLUDED_METHODS: ReadonlySet<string> = new Set([
   'auth.signIn',
   'auth.signOut',
   'auth.cancelSignIn',
@@ -17,7 +17,7 @@ export const PEER_PORT_EXCLUDED_METHODS: ReadonlySet<string> = new Set([
 ]);
 
 /** The methods that change nothing, by port family. */
-export const PEER_PORT_READS_BY_PORT: Readonly<Record<string, readonly string[]>> = {
+const PEER_PORT_READS_BY_PORT: Readonly<Record<string, readonly string[]>> = {
   remote: [
     'cloudStorage',
     'defaultTarget',

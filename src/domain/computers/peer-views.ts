@@ -150,7 +150,7 @@ export const hostPortEventSchema = z.strictObject({
   type: z.literal('port'),
   event: z.looseObject({ port: z.string().max(32) }),
 });
-export type HostPortEvent = z.infer<typeof hostPortEventSchema>;
+type HostPortEvent = z.infer<typeof hostPortEventSchema>;
 
 /** What windows are told of the computers that are driven from here. */
 export type PeerEvent =

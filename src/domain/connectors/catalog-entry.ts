@@ -14,7 +14,7 @@ export const CONNECTOR_CATEGORIES = [
   'other',
 ] as const;
 
-export type ConnectorCategory = (typeof CONNECTOR_CATEGORIES)[number];
+type ConnectorCategory = (typeof CONNECTOR_CATEGORIES)[number];
 
 /** Where the user's key travels on every request. */
 export interface ConnectorApiKeySpec {

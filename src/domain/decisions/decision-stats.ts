@@ -18,7 +18,7 @@ export interface DecisionStats {
   readonly byAgentsToday: number;
 }
 
-export interface WaitingDay {
+interface WaitingDay {
   /** Its local midnight. */
   readonly day: number;
   readonly ms: number;

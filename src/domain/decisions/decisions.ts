@@ -30,7 +30,7 @@ export interface OpenPermission extends OpenRequest {
 }
 
 /** An agent of the user's that answers a question on the user's behalf. */
-export interface Delegate {
+interface Delegate {
   readonly agentId: string;
   readonly name: string;
   readonly modelId: string;

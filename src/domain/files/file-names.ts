@@ -3,10 +3,10 @@ import { withoutTrailing } from '../../shared/plain-text.ts';
 import { readablePath } from '../servers/remote-workspace-path.ts';
 
 export const FILE_NAME_CHARS = 80;
-export const FILE_NAME_BYTES = 255;
+const FILE_NAME_BYTES = 255;
 
 /** What some system refuses in a name, and marks that would show it in another order. */
-export const REFUSED =
+const REFUSED =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are refused
   /[\\/:*?"<>|\u0000-\u001f\u007f\u200e\u200f\u202a-\u202e\u2066-\u2069]/;
 

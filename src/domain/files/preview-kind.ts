@@ -11,7 +11,7 @@ export type PreviewKind =
 /** The built-in editor, or the computer's own program for the file. */
 export type FileOpener = 'notepad' | 'system';
 
-export const DEFAULT_FILE_OPENER: FileOpener = 'notepad';
+const DEFAULT_FILE_OPENER: FileOpener = 'notepad';
 
 const BINARY =
   'zip gz tgz 7z rar exe dll so dylib bin msi dmg iso mp3 mp4 mov avi wav flac ttf otf woff ' +

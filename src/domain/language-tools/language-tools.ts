@@ -137,14 +137,14 @@ export type LanguageState =
   | 'ask'
   | 'declined';
 
-export interface LanguageSituation {
+interface LanguageSituation {
   readonly policy: LanguageDownloadPolicy;
   readonly running: boolean;
   readonly installed: boolean;
   readonly consent: LanguageServerConsent;
 }
 
-export function languageStateOf(
+function languageStateOf(
   server: KnownLanguageServer,
   { policy, running, installed, consent }: LanguageSituation,
 ): LanguageState {

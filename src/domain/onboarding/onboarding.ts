@@ -44,7 +44,7 @@ export const NO_OS_PERMISSIONS = {
   screen: 'not-applicable',
 } as const satisfies Record<PermissionKey, string>;
 
-export function isOnboardingStep(value: unknown): value is OnboardingStep {
+function isOnboardingStep(value: unknown): value is OnboardingStep {
   return ALL_STEPS.some(step => step === value);
 }
 

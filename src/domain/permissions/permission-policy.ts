@@ -90,7 +90,7 @@ export function liveToolPermissions(readOnly: boolean): EnginePermissions {
 }
 
 /** Of the engine's own subagents, which take over what their task forbids but not what it allows. */
-export function subagentPermissions(others: 'allow' | 'ask', readOnly: boolean): EnginePermissions {
+function subagentPermissions(others: 'allow' | 'ask', readOnly: boolean): EnginePermissions {
   return { ...toolPermissions(readOnly, others), doom_loop: others };
 }
 
@@ -116,7 +116,7 @@ function toolPermissions(readOnly: boolean, others: PermissionAction): EnginePer
  * Allows each root and what is in it, in every form in which a path of Windows may be written. A star
  * in a folder's name would open other folders too; as "?" it stands for a single character.
  */
-export function externalDirectoryRules(
+function externalDirectoryRules(
   roots: readonly string[],
   fallback: PermissionAction,
 ): ArgumentPermissions {

@@ -4,10 +4,10 @@
  */
 import { messageOf } from '../../shared/unknown-values.ts';
 
-export const IPC_ERROR_PREFIX = 'tarn-port-error/1:';
+const IPC_ERROR_PREFIX = 'tarn-port-error/1:';
 
 /** What a desktop shell may put in front of the message of a failed request. */
-export const IPC_ERROR_WRAPPER = /^Error invoking remote method '[^']*': (?:Error: )?/;
+const IPC_ERROR_WRAPPER = /^Error invoking remote method '[^']*': (?:Error: )?/;
 
 const CODE_MAX = 64;
 const CODE = /^[a-z][a-z0-9]*(?:-[a-z0-9]+)*$/;

@@ -12,7 +12,7 @@ export const LAUNCH_CONFIG_EXAMPLE =
   '{ "version": 1, "servers": [{ "name": "web", "command": "npm", "args": ["run", "dev"], "port": 5173 }] }';
 
 export const MAX_LAUNCH_CONFIG_BYTES = 65_536;
-export const MAX_LAUNCH_ENTRIES = 16;
+const MAX_LAUNCH_ENTRIES = 16;
 export const MIN_SERVER_PORT = 1024;
 export const MAX_SERVER_PORT = 65_535;
 const MAX_EXTRA_PORTS = 4;
@@ -24,10 +24,7 @@ const MAX_CWD_CHARS = 1024;
 const MAX_READY_PATH_CHARS = 512;
 
 /** Those of the environment's own services, and the engine's. */
-export const RESERVED_GUEST_PORTS: readonly number[] = [
-  ...Object.values(GUEST_SERVICE_PORTS),
-  4096,
-];
+const RESERVED_GUEST_PORTS: readonly number[] = [...Object.values(GUEST_SERVICE_PORTS), 4096];
 
 const ENV_NAME = /^[A-Za-z_][A-Za-z0-9_]{0,127}$/;
 /** They change what runs, or around what: the user approves a command, and that one has to start. */
@@ -111,7 +108,7 @@ export function parseLaunchConfig(raw: unknown): ParsedLaunchConfig {
 }
 
 /** One server, with the defaults filled in. */
-export function entryOf(raw: unknown, index: number): LaunchEntry | LaunchIssue {
+function entryOf(raw: unknown, index: number): LaunchEntry | LaunchIssue {
   const at = `servers[${index}]`;
   if (!isRecord(raw)) return { code: 'entry-object', field: at };
   const entry = { ...DEFAULTS, ...raw };
@@ -195,11 +192,11 @@ function portsOf({ port, extraPorts }: LaunchEntry): readonly number[] {
   return [port, ...extraPorts];
 }
 
-export function isPort(value: unknown): value is number {
+function isPort(value: unknown): value is number {
   return isIntegerWithin(value, MIN_SERVER_PORT, MAX_SERVER_PORT);
 }
 
-export function hasControl(text: string): boolean {
+function hasControl(text: string): boolean {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for
   return /[\u0000-\u001f\u007f]/.test(text);
 }

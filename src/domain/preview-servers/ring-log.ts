@@ -1,7 +1,7 @@
 import { DEFAULT_LOG_LINES, MAX_LOG_LINES } from './preview-server.ts';
 
 /** Characters of a server's output that are remembered. */
-export const SERVER_LOG_CHARS = 262_144;
+const SERVER_LOG_CHARS = 262_144;
 /** How far a cut may move to begin with a whole line. */
 const LINE_START_WITHIN = 4096;
 

@@ -43,7 +43,7 @@ export function projectForSettings(
 }
 
 /** The project that the chat's task settings name. */
-export function naturalProjectPath({ settings, folder }: Chat): string | null {
+function naturalProjectPath({ settings, folder }: Chat): string | null {
   return taskProjectKey(settings, folder ?? undefined) || null;
 }
 

@@ -5,7 +5,7 @@ export const SEARCH_QUERY_MAX = 200;
 export const SEARCH_RESULTS_MAX = 50;
 export const SEARCH_HITS_PER_CHAT = 5;
 /** Characters that a snippet shows on either side of what was searched for. */
-export const SEARCH_SNIPPET_SIDE = 60;
+const SEARCH_SNIPPET_SIDE = 60;
 
 export interface MessageSearchHit {
   readonly chatId: string;

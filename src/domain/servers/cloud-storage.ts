@@ -2,7 +2,7 @@
 import { z } from 'zod';
 import { transferDigestSchema } from './transfer-manifest.ts';
 
-export const STORED_OBJECT_BYTES_MAX = 10 * 1024 ** 3;
+const STORED_OBJECT_BYTES_MAX = 10 * 1024 ** 3;
 
 export const cloudStorageEntrySchema = z
   .strictObject({

@@ -8,7 +8,7 @@ const digest = transferDigestSchema.nullable();
 /** Null where there is no file. */
 const executable = z.boolean().nullable();
 
-export const reviewFileSchema = z
+const reviewFileSchema = z
   .strictObject({
     path: transferPathSchema,
     /** What applying the result does to the file. */

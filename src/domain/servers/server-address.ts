@@ -2,8 +2,6 @@
 import { isLoopbackHostname } from '../../shared/loopback.ts';
 import { withoutTrailing } from '../../shared/plain-text.ts';
 
-export { isLoopbackHostname };
-
 export const REMOTE_SERVER_ADDRESS_MAX = 2048;
 
 /** The command that an administrator runs to offer a server to an account. */

@@ -2,7 +2,7 @@
 import { z } from 'zod';
 import { connectorUrl } from '../connectors/connector-url.ts';
 
-export const CONNECTOR_HEADERS_MAX = 8;
+const CONNECTOR_HEADERS_MAX = 8;
 export const REMOTE_CONNECTOR_NAME_MAX = 100;
 
 /** Of a connector, wherever it runs. */

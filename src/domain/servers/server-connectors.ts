@@ -5,7 +5,7 @@ import { connectorIdSchema, REMOTE_CONNECTOR_NAME_MAX } from './server-connector
 
 const LIST_MAX = 32_768;
 
-export const remoteConnectorSchema = z
+const remoteConnectorSchema = z
   .strictObject({
     id: connectorIdSchema,
     name: z.string().min(1).max(REMOTE_CONNECTOR_NAME_MAX),

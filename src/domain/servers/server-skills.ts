@@ -14,14 +14,14 @@ import {
 const SYSTEM_TEXT_MAX = 131_072;
 
 /** Why a skill can't be used on the server that has it. */
-export const SKILL_PROBLEMS = [
+const SKILL_PROBLEMS = [
   'platform',
   'dependency-missing',
   'service-required',
   'unsupported-dependency',
 ] as const;
 
-export const remoteSkillSchema = z
+const remoteSkillSchema = z
   .strictObject({
     name: skillNameSchema,
     description: z.string().max(SKILL_DESCRIPTION_MAX),

@@ -64,7 +64,7 @@ export function feedBaseOf(
 }
 
 /** Null for an address that no release may come from. */
-export function desktopReleaseBase(value: string): string | null {
+function desktopReleaseBase(value: string): string | null {
   const url = URL.parse(value);
   if (!url) return null;
   const { protocol, hostname, username, password, search, hash } = url;

@@ -30,7 +30,7 @@ export interface Core {
   shutdown(): Promise<void>;
 }
 
-export interface DispatchOptions {
+interface DispatchOptions {
   /** False cuts lists that are too long instead of refusing them. */
   readonly strictLimits?: boolean;
 }

@@ -96,7 +96,7 @@ export interface ShellPlatform {
   readonly forkWorker: ForkWorker;
 }
 
-export interface WebPages {
+interface WebPages {
   readonly guestPartition: BrowsingShell['guestPartition'];
   /** The one whose call is running, else the main window. Fails as dialogs do. */
   window(): ShellWindow | undefined;

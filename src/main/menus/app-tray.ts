@@ -96,6 +96,6 @@ export function syncAppTray(
 }
 
 /** The system tints the one for the menu bar of macOS. */
-export function trayIconFile(os: OsFamily): string {
+function trayIconFile(os: OsFamily): string {
   return os === 'darwin' ? 'trayTemplate.png' : 'tray.png';
 }

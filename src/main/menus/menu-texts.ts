@@ -71,7 +71,7 @@ export const TRAY = areaTexts({
 });
 
 /** Every language but Russian gets English. */
-export function menuLanguage(language: string): MenuLanguage {
+function menuLanguage(language: string): MenuLanguage {
   return language === 'ru' ? 'ru' : 'en';
 }
 

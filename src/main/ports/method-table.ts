@@ -6,7 +6,7 @@ import { type ArgumentTable, PORT_ARGUMENTS, validatePortArguments } from './por
 import type { PortContext, PortFamily, PortHandler } from './port-context.ts';
 import { PORT_TABLES } from './port-tables.ts';
 
-export type PortEntry = (args: readonly unknown[]) => Promise<unknown>;
+type PortEntry = (args: readonly unknown[]) => Promise<unknown>;
 export type MethodTable = ReadonlyMap<string, PortEntry>;
 
 /** They act on this computer itself: no use, or a danger, where the core only hosts others. */

@@ -30,7 +30,7 @@ export function placeWindow(saved: PlacedWindow | undefined, screens: Screens): 
 }
 
 /** Never larger than its screen, and never smaller than the minimum unless the screen is. */
-export function fitSize(size: Size, area: Size): Size {
+function fitSize(size: Size, area: Size): Size {
   return { width: fit('width'), height: fit('height') };
 
   function fit(side: keyof Size): number {

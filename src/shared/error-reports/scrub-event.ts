@@ -4,8 +4,8 @@ import { type ScrubContext, scrubText, scrubUrl } from './scrub-text.ts';
 import { REDACTED } from './secret-patterns.ts';
 import { isSensitiveFieldName } from './sensitive-fields.ts';
 
-export const MAX_DEPTH = 12;
-export const MAX_ARRAY_ITEMS = 200;
+const MAX_DEPTH = 12;
+const MAX_ARRAY_ITEMS = 200;
 
 const URL_FIELDS: readonly string[] = ['url', 'from', 'to', 'referer', 'referrer', 'href'];
 const KEPT_HEADERS: readonly string[] = ['content-type', 'content-length', 'accept', 'user-agent'];
@@ -27,7 +27,7 @@ export function scrubEvent(event: unknown, context: ScrubContext): unknown {
 }
 
 /** Only what tells the kind of request stays. */
-export function scrubRequest(request: unknown, context: ScrubContext): Fields | undefined {
+function scrubRequest(request: unknown, context: ScrubContext): Fields | undefined {
   if (!isRecord(request)) return undefined;
   const { method, url } = request;
   const headers = keptHeaders(request.headers, context);

@@ -2,7 +2,7 @@
 import { cutText, escapeRegExp, withoutTrailing } from '../plain-text.ts';
 import { REDACTED, redactPatterns } from './secret-patterns.ts';
 
-export const MAX_STRING_LENGTH = 8192;
+const MAX_STRING_LENGTH = 8192;
 /** How far behind the cut a secret is still recognised that began before it. */
 const LOOK_AHEAD = 2048;
 /** A shorter path is the root of a drive, which stands in far too many texts. */

@@ -6,7 +6,7 @@
 import { ROUTER_KEY_PREFIX } from '../build-settings.ts';
 
 export const REDACTED = '[redacted]';
-export const REDACTED_EMAIL = '[email]';
+const REDACTED_EMAIL = '[email]';
 
 /** The second item says what replaces a match, given it and its first group. */
 type Redaction = readonly [

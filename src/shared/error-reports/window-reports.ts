@@ -11,7 +11,7 @@ export const RENDERER_REPORT_LIMITS = {
   componentStack: 8000,
 } as const;
 
-export const RENDERER_REPORTS_PER_MINUTE = 20;
+const RENDERER_REPORTS_PER_MINUTE = 20;
 
 const MINUTE_MS = 60_000;
 

@@ -207,7 +207,7 @@ export type FailureReason =
   | 'NameNotResolved'
   | 'TimedOut';
 
-export type AuthenticationAnswer =
+type AuthenticationAnswer =
   | { readonly response: 'CancelAuth' }
   | {
       readonly response: 'ProvideCredentials';
@@ -239,7 +239,7 @@ export interface PausedRequest {
   readonly responseHeaders?: readonly HeaderEntry[];
 }
 
-export interface FetchAnswer {
+interface FetchAnswer {
   readonly requestId: string;
   readonly responseCode: number;
   readonly responseHeaders: readonly HeaderEntry[];

@@ -74,7 +74,7 @@ export interface PickedField {
   readonly bounds: Rectangle;
 }
 
-export interface PickedOption {
+interface PickedOption {
   readonly label: string;
   readonly group: string;
   readonly enabled: boolean;

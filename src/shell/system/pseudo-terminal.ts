@@ -2,7 +2,7 @@
 import { endWithUs } from './end-with-us.ts';
 import { endProcessTree } from './process-tree.ts';
 
-export interface PseudoTerminalOptions {
+interface PseudoTerminalOptions {
   /** What the program is told of the terminal's kind. */
   readonly name: string;
   readonly cols: number;

@@ -20,7 +20,7 @@ export interface FinishedAnswer extends BegunAnswer {
 }
 
 /** The events of one streamed answer, each as the text that goes over the line. */
-export interface AnswerEvents {
+interface AnswerEvents {
   begin(): string;
   say(text: string): string;
   think(text: string): string;

@@ -8,7 +8,7 @@ import type { KeptState } from '../../kept-state.ts';
 const LOOK_MS = 250;
 
 /** Calls an engine; with a body it changes something. */
-export type AskRun = (path: string, body?: object) => Promise<unknown>;
+type AskRun = (path: string, body?: object) => Promise<unknown>;
 
 /** Where the engine of a run works. */
 export interface RunPlace {

@@ -13,7 +13,7 @@ const MOVE = 6;
 const PAUSE_MS = 5;
 
 /** 1 is the left one, 3 the right one. */
-export type MouseButton = 1 | 3;
+type MouseButton = 1 | 3;
 
 export type PointerStep =
   | { readonly x: number; readonly y: number }

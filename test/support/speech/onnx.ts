@@ -10,16 +10,16 @@ export interface Tensor {
 }
 
 /** A text stands for a size that differs from run to run. */
-export type Shape = readonly (number | string)[];
-export type ElementType = 'float' | 'int32' | 'int64';
+type Shape = readonly (number | string)[];
+type ElementType = 'float' | 'int32' | 'int64';
 
-export interface Port {
+interface Port {
   readonly name: string;
   readonly type: ElementType;
   readonly shape: Shape;
 }
 
-export interface Node {
+interface Node {
   readonly op: string;
   readonly inputs: readonly string[];
   readonly outputs: readonly string[];

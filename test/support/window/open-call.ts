@@ -8,7 +8,7 @@ import { silentWav } from '../sound/silent-wav.ts';
 import { openMainLayout } from './main-layout.ts';
 import type { Answers } from './scripted-window.ts';
 
-export function callsState(
+function callsState(
   calls: readonly CallRecord[],
   fields: Partial<TranscriptionSnapshot> = {},
 ): TranscriptionSnapshot {

@@ -18,7 +18,7 @@ export interface Batch {
 }
 
 /** Marks the place in the history of a part that a summary shows further up. */
-export interface Note {
+interface Note {
   readonly type: 'attention-note';
   readonly id: string;
   readonly part: MessagePart;

@@ -18,7 +18,7 @@ const BLOCK_LINES = 12;
 
 export type TableChat = ChatRecord | ListedPeerChat;
 
-export interface ChatTableGroup {
+interface ChatTableGroup {
   readonly key: string;
   /** Absent for the only group of a table. */
   readonly title?: string;

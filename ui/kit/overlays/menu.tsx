@@ -85,7 +85,7 @@ interface MenuListProps extends Pick<MenuProps, 'onClose' | 'label' | 'items' | 
   readonly nested: boolean;
 }
 
-export function MenuList({ ref, onClose, label, style, items, onSelect, nested }: MenuListProps) {
+function MenuList({ ref, onClose, label, style, items, onSelect, nested }: MenuListProps) {
   useOverlay(ref, onClose, style.visibility === 'visible');
   return (
     <div

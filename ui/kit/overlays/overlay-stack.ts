@@ -5,7 +5,7 @@
 import { BY_USER, focusablesOf, focusedIndex, takesFocus } from './focusables.ts';
 import { coverPageBehind } from './page-behind.ts';
 
-export interface OverlayEntry {
+interface OverlayEntry {
   readonly root: HTMLElement;
   readonly close: () => void;
   /** Where the focus was, then the places around it, for when that element has gone. */

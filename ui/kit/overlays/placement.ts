@@ -60,7 +60,7 @@ export function placeAtPoint({ x, y }: Point, box: Size, window: Size): Place {
 }
 
 /** What is too large begins at the first margin. */
-export function clampToViewport(value: number, size: number, limit: number): number {
+function clampToViewport(value: number, size: number, limit: number): number {
   return Math.max(MARGIN, Math.min(value, limit - size - MARGIN));
 }
 

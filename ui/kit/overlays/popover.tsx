@@ -59,14 +59,7 @@ interface PopoverSurfaceProps {
   readonly children: ReactNode;
 }
 
-export function PopoverSurface({
-  ref,
-  onClose,
-  label,
-  style,
-  className,
-  children,
-}: PopoverSurfaceProps) {
+function PopoverSurface({ ref, onClose, label, style, className, children }: PopoverSurfaceProps) {
   useOverlay(ref, onClose, style.visibility === 'visible');
   return (
     <div

@@ -26,7 +26,7 @@ const TIMES_REFRESH_MS = 30_000;
 const ROW_HEIGHT = 52;
 
 /** `asker` is the button that the question came from. */
-export type AskArchive = (question: ArchiveQuestion, asker: HTMLElement) => void;
+type AskArchive = (question: ArchiveQuestion, asker: HTMLElement) => void;
 
 export function ArchiveSection() {
   const { chats } = useApp();

@@ -2,7 +2,7 @@
 import { makeTranslator, type Translator } from '../../../src/application/texts/translator.ts';
 import type { TaskCommand } from '../../../src/shared/agent-options-schema.ts';
 
-export const COMMAND_PRESETS = [
+const COMMAND_PRESETS = [
   { id: 'review', legacyName: 'review' },
   { id: 'summary', legacyName: 'summary' },
   { id: 'translate', legacyName: 'translate' },

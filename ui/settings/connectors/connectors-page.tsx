@@ -23,14 +23,14 @@ import type { KeyedActions } from './use-keyed-actions.ts';
 const CUSTOM = 'custom';
 
 /** What the user looks for, wherever they look. */
-export interface ConnectorSearchState {
+interface ConnectorSearchState {
   readonly search: string;
   readonly filter: ConnectorFilter;
   readonly setSearch: (search: string) => void;
   readonly setFilter: (filter: ConnectorFilter) => void;
 }
 
-export interface ConnectorsOfPlace {
+interface ConnectorsOfPlace {
   readonly connectors: readonly ConnectorEntry[];
   readonly isServer: boolean;
   /** Its connectors are known, and can be changed. */

@@ -11,7 +11,7 @@ export interface SearchScope {
 }
 
 /** The element of the page that the search leads to, where its text alone doesn't tell it apart. */
-export interface TargetedLabel {
+interface TargetedLabel {
   readonly key: TextKey;
   /** What the element has as `data-settings-search-target`. */
   readonly target: string;

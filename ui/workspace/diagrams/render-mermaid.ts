@@ -8,7 +8,7 @@ let loading: Promise<Mermaid> | undefined;
 let renders = 0;
 
 /** Every caller shares the one load; after a failed one the next call tries again. */
-export function loadDiagramRenderer(): Promise<Mermaid> {
+function loadDiagramRenderer(): Promise<Mermaid> {
   loading ??= import('mermaid').then(
     ({ default: renderer }) => renderer,
     error => {

@@ -8,7 +8,7 @@ import { ConfirmDialog } from '../../kit/overlays/confirm-dialog.tsx';
 import { useFileDraftStore } from './use-file-drafts.ts';
 
 /** "discard" loses the edits at once; in the others the action discards those whose file it changed. */
-export type DiscardMode = 'discard' | 'mutation' | 'replace';
+type DiscardMode = 'discard' | 'mutation' | 'replace';
 
 interface DiscardTexts {
   readonly title: TextKey;

@@ -2,7 +2,7 @@
 import type { SearchQuery } from '@codemirror/search';
 import type { EditorState, Text } from '@codemirror/state';
 
-export const MATCH_COUNT_MAX = 2000;
+const MATCH_COUNT_MAX = 2000;
 
 export interface MatchCount {
   readonly total: number;

@@ -5,7 +5,7 @@ import { useT } from '../../app/use-t.ts';
 import { PaneEmpty } from '../../kit/empty-state.tsx';
 import { SheetTable } from './sheet-table.tsx';
 
-export const CSV_ROWS_MAX = 2000;
+const CSV_ROWS_MAX = 2000;
 
 interface CsvViewProps {
   readonly text: string;

@@ -73,7 +73,7 @@ export function nextSnapshot(last: ChangesSnapshot | null, read: ReadChanges): C
 }
 
 /** A list in which nothing has changed stays the same object, so that its tree isn't built again. */
-export function mergeRootChanges(
+function mergeRootChanges(
   previous: readonly RootChanges[],
   next: readonly RootChanges[],
 ): readonly RootChanges[] {

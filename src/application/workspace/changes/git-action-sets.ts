@@ -49,7 +49,7 @@ export function isKnown(repo: RootChanges): repo is RootChanges & KnownChanges {
 }
 
 /** A repository around the folder also holds what the user did not open: it is only looked at. */
-export function isOwnRepository({ root, changes }: KnownChanges, platform: string): boolean {
+function isOwnRepository({ root, changes }: KnownChanges, platform: string): boolean {
   if (isRemoteWorkspacePath(root.path)) return true;
   const plain = (path: string) => withoutTrailing(path.replaceAll('\\', '/'), /\//);
   const [one, other] = [plain(root.path), plain(changes.root)];

@@ -22,7 +22,7 @@ export interface SettingsContract {
   disconnectConnector(id: string): void;
 }
 
-export interface LoadedSettings extends SettingsDocument {
+interface LoadedSettings extends SettingsDocument {
   /** The default model is the user's own choice, though earlier versions stored it unasked. */
   readonly explicitDefaultModel?: boolean;
 }

@@ -93,14 +93,14 @@ export class RouterRequests {
 }
 
 /** Null for a model that doesn't reason. */
-export function summaryEffort(
+function summaryEffort(
   model: Pick<RouterModel, 'reasoningEfforts'> | undefined,
 ): ReasoningEffort | null {
   return model?.reasoningEfforts.includes('low') ? 'low' : titleReasoningFor(model);
 }
 
 /** The first that can be had. */
-export function transcriptionOffer(models: readonly RouterModel[]): TranscriptionOffer | null {
+function transcriptionOffer(models: readonly RouterModel[]): TranscriptionOffer | null {
   const model = models.find(({ available }) => available);
   if (!model) return null;
   const { pricePerMinute = null, diarization = false } = model.transcription ?? {};

@@ -10,7 +10,7 @@ import { log } from '../../services/log/log.ts';
 
 const MAX_PENDING_EVENTS = 8;
 
-export interface TaskEvent {
+interface TaskEvent {
   /** Who tells it; only the log names it. */
   readonly source: 'server' | 'task';
   readonly text: string;

@@ -23,7 +23,7 @@ export function peerAppAccess(peerCalls: PeerCalls, core: () => Core): PeerAppAc
 }
 
 /** The application's answer to an address of its own, as it travels to another computer. */
-export async function peerFileResponse(response: Response): Promise<PeerFile> {
+async function peerFileResponse(response: Response): Promise<PeerFile> {
   try {
     const data = await collectResponseBody(response, PEER_FILE_BYTES_MAX);
     const type = response.headers.get('content-type') ?? 'application/octet-stream';

@@ -88,7 +88,7 @@ export function createPreviewServers(services: PreviewServerServices): ChatPrevi
   }
 }
 
-export function exitNotice(server: PreviewServer, logTail: string): string {
+function exitNotice(server: PreviewServer, logTail: string): string {
   const { name } = server;
   const notice = `Сервер ${describeServer(server)} завершился сам. Прочитай server_logs ${name}, исправь и запусти снова через server_start.`;
   if (logTail === '') return notice;

@@ -25,7 +25,7 @@ export function migrateDocument(doc: LiveSettings, store: Store): void {
 }
 
 /** Changes the document itself, and tells whether it did. */
-export function migrateSettingsDocument(doc: LiveSettings, from: number): boolean {
+function migrateSettingsDocument(doc: LiveSettings, from: number): boolean {
   let changed = false;
   if (from < 1) {
     if (doc.sidebarWidth === LEGACY_SIDEBAR_WIDTH) {

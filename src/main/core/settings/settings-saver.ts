@@ -14,7 +14,7 @@ import { expectProjectsWithinLimit } from './stored-projects.ts';
 import { withUnseenAgents } from './unseen-agents.ts';
 
 /** Work that a save leaves for later, when the settings are free for others again. */
-export type AfterSave = () => Promise<void>;
+type AfterSave = () => Promise<void>;
 
 /**
  * Stores the fields that the document holds and leaves the others as they are. Only inside a queued

@@ -18,7 +18,7 @@ export function createSkills({
 }
 
 /** The digests of all versions that a chat or a scheduled task will ask for again. */
-export function skillVersionsInUse(
+function skillVersionsInUse(
   store: Pick<Store, 'listChats' | 'listScheduled'>,
 ): ReadonlySet<string> {
   const owners = [...store.listChats(), ...store.listScheduled()];

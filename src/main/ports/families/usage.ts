@@ -1,5 +1,5 @@
 /** What the user has spent: by the chats of this profile, and by the router's count of this device. */
-import { summarizeUsage } from '../../../domain/account/usage.ts';
+import { summarizeUsage } from '../../../domain/account/usage-summary.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { log } from '../../services/log/log.ts';
 import type { PortHandlers } from '../port-arguments.ts';

@@ -7,7 +7,7 @@ import { isIntegerWithin } from '../../../shared/unknown-values.ts';
 
 export { isRecord } from '../../../shared/unknown-values.ts';
 
-export const PORT_ID_PATTERN = /^[A-Za-z0-9_.:-]{1,128}$/;
+const PORT_ID_PATTERN = /^[A-Za-z0-9_.:-]{1,128}$/;
 export const MODEL_ID_MAX = 200;
 const HOST_PATH_MAX = 1024;
 const FOLDER_ID_PATTERN = /^[A-Za-z0-9_-]{1,64}$/;

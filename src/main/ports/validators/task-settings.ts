@@ -74,7 +74,7 @@ export function taskSettings(value: unknown, strictLimits = false): TaskSettings
   };
 }
 
-export function subagentPolicy(value: unknown): SubagentPolicy {
+function subagentPolicy(value: unknown): SubagentPolicy {
   if (!isRecord(value)) return fail('subagents');
   const { enabled, maxParallel } = value;
   if (typeof enabled !== 'boolean') return fail('subagents.enabled');

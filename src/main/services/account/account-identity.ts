@@ -12,7 +12,7 @@ export interface ServerBinding {
 }
 
 /** The same account gives the same texts, however its address and e-mail were typed. */
-export function normalizedAccount(routerUrl: string, email: string) {
+function normalizedAccount(routerUrl: string, email: string) {
   return { routerUrl: routerUrl.replace(/\/+$/, ''), email: email.trim().toLowerCase() };
 }
 

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { sameSecret } from '../../../shared/node/same-secret.ts';
 import { type CallbackLanguage, type CallbackPageKind, page } from './callback-page.ts';
 
-export const CALLBACK_TIMEOUT_MS = 10 * 60_000;
+const CALLBACK_TIMEOUT_MS = 10 * 60_000;
 /** The browser has to receive its last page. */
 const CLOSE_DELAY_MS = 2000;
 const HOST = '127.0.0.1';

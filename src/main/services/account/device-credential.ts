@@ -19,7 +19,7 @@ export interface DeviceCredential extends IssuedCredential {
 }
 
 /** Enough of a key to tell it from others, and too little to use it. */
-export function maskKey(key: string): string {
+function maskKey(key: string): string {
   return `${key.slice(0, 5)}…${key.slice(-4)}`;
 }
 

@@ -37,7 +37,7 @@ export function writeProfiles(machineFolder: string, marker: ProfilesMarker): vo
 }
 
 /** Until an account owns the machine folder, every account works in it. */
-export function profileDir(
+function profileDir(
   machineFolder: string,
   accountId: string | undefined,
   marker = readProfiles(machineFolder),

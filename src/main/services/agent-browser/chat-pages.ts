@@ -10,7 +10,7 @@ import { AgentPage } from './agent-page.ts';
 import { type BrowsingTask, routeOf } from './browser-task.ts';
 import { PAGE_SCROLLBAR_STYLE } from './page-scrollbars.ts';
 
-export const PAGES_MAX = 4;
+const PAGES_MAX = 4;
 /** For an agent whose browser was closed in the middle of a call. */
 export const CANCELLED = 'Browser operation cancelled';
 const UNSEEN_SIZE = { width: 1280, height: 800 };

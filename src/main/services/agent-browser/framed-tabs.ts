@@ -163,7 +163,7 @@ const NO_VIEW = {
 } satisfies Partial<RemoteBrowserView>;
 
 /** As large as a picture may be, and never larger than the page. */
-export function framedSize({ width, height }: ViewportSize): FramedSize {
+function framedSize({ width, height }: ViewportSize): FramedSize {
   const fit = Math.min(1, REMOTE_BROWSER_WIDTH_MAX / width, REMOTE_BROWSER_HEIGHT_MAX / height);
   const framed = {
     width: Math.max(1, Math.round(width * fit)),

@@ -5,8 +5,8 @@
 import { redactSecrets } from '../log/secrets.ts';
 import { maskedBeginning } from './masked-text.ts';
 
-export const OUTLINE_LINES_MAX = 800;
-export const OUTLINE_TEXT_MAX = 24_000;
+const OUTLINE_LINES_MAX = 800;
+const OUTLINE_TEXT_MAX = 24_000;
 
 const INTERACTIVE = new Set([
   'button',

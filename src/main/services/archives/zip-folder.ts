@@ -9,8 +9,8 @@ import { littleEndian } from '../../../shared/node/little-endian.ts';
 import { type OpenedFile, openInside, READ_FLAGS } from '../files/guarded-open.ts';
 
 /** The largest number that the format holds without its 64-bit extension. */
-export const ZIP32_MAX = 0xffff_ffff;
-export const ENTRIES_MAX = 0xffff;
+const ZIP32_MAX = 0xffff_ffff;
+const ENTRIES_MAX = 0xffff;
 
 const FILE = 0x04034b50;
 const SIZES = 0x08074b50;
@@ -25,7 +25,7 @@ const EXECUTABLE = 0o100755;
 const PLAIN = 0o100644;
 const ANY_EXECUTE = 0o111n;
 
-export interface ListedFile {
+interface ListedFile {
   readonly path: string;
   /** Its path inside the archive. */
   readonly name: string;
@@ -42,7 +42,7 @@ interface Entry {
 }
 
 /** The regular files of a folder. Links are never followed. */
-export async function filesOf(
+async function filesOf(
   folder: string,
   prefix = '',
   remaining = ENTRIES_MAX,

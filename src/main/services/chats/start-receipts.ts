@@ -5,8 +5,8 @@ import type { UserMessage } from '../../../domain/chats/chat-records.ts';
 import { readProfileSetting, saveProfileSetting } from '../store/profile-settings.ts';
 import type { Store } from '../store/store.ts';
 
-export const RECEIPT_PREFIX = 'chatStart:';
-export const RECEIPT_TTL_MS = 30 * 24 * 60 * 60 * 1000;
+const RECEIPT_PREFIX = 'chatStart:';
+const RECEIPT_TTL_MS = 30 * 24 * 60 * 60 * 1000;
 
 const userMessage: z.ZodType<UserMessage> = z.object({
   id: z.string(),

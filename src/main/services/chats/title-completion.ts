@@ -6,8 +6,8 @@ import { titleReasoningFor } from '../../../domain/chats/chat-title-prompt.ts';
 import { decisionModel } from '../../../domain/decisions/decision-model.ts';
 import type { RouterClient } from '../router/router-client.ts';
 
-export const TITLE_OUTPUT_TOKENS = 4000;
-export const TITLE_TIMEOUT_MS = 60_000;
+const TITLE_OUTPUT_TOKENS = 4000;
+const TITLE_TIMEOUT_MS = 60_000;
 
 export interface TitleAccount {
   /** Undefined while nobody is signed in. */

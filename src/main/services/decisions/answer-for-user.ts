@@ -31,7 +31,7 @@ export interface DelegationServices {
   readonly log: (text: string) => void;
 }
 
-export interface DecisionCompletion extends DecisionModel {
+interface DecisionCompletion extends DecisionModel {
   readonly system: string;
   readonly user: string;
 }

@@ -2,8 +2,8 @@ import { createWriteStream } from 'node:fs';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
-export const DOWNLOAD_STALL_MS = 60_000;
-export const DOWNLOAD_TOTAL_MS = 15 * 60_000;
+const DOWNLOAD_STALL_MS = 60_000;
+const DOWNLOAD_TOTAL_MS = 15 * 60_000;
 
 export type Download = (url: string, file: string) => Promise<void>;
 

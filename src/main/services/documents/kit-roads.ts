@@ -12,15 +12,15 @@ import { LOCKED_REQUIREMENTS, type ToolkitVersions } from './toolkit-source.ts';
 import { ensureUv, UV_VERSION, type UvPlace } from './uv-program.ts';
 
 export const TOOLKIT_PYTHON = '3.12';
-export const PYTHON_INSTALL_TIMEOUT_MS = 15 * 60_000;
-export const VENV_CREATE_TIMEOUT_MS = 5 * 60_000;
-export const LOCKED_PACKAGES_INSTALL_TIMEOUT_MS = 20 * 60_000;
+const PYTHON_INSTALL_TIMEOUT_MS = 15 * 60_000;
+const VENV_CREATE_TIMEOUT_MS = 5 * 60_000;
+const LOCKED_PACKAGES_INSTALL_TIMEOUT_MS = 20 * 60_000;
 const LOOKUP_TIMEOUT_MS = 60_000;
 
 type PreparingStep = Extract<ToolkitState, { kind: 'preparing' }>['step'];
 
 /** What is to be made: an environment with all packages but our own. */
-export interface KitOrder {
+interface KitOrder {
   readonly source: string;
   readonly venv: string;
   /** Its program. */

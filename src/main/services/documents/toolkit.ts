@@ -19,8 +19,8 @@ import { writeShims } from './shims.ts';
 import { readSkillFiles, TOOLKIT_PACKAGE, type ToolkitFile, toolkitId } from './toolkit-source.ts';
 import { isUvPinned } from './uv-program.ts';
 
-export const SITE_PACKAGES_LOOKUP_TIMEOUT_MS = 60_000;
-export const IMPORT_CHECK_TIMEOUT_MS = 120_000;
+const SITE_PACKAGES_LOOKUP_TIMEOUT_MS = 60_000;
+const IMPORT_CHECK_TIMEOUT_MS = 120_000;
 
 const OWN_MODULES = [`${TOOLKIT_PACKAGE}.cli`, `${TOOLKIT_PACKAGE}.server`];
 const PRINT_SITE_PACKAGES = 'import sysconfig; print(sysconfig.get_path("purelib"))';

@@ -9,7 +9,7 @@ import { isFile } from './find-soffice.ts';
 import { lastLines, type RunCommand } from './kit-commands.ts';
 
 export const UV_VERSION = '0.13.7';
-export const UV_EXTRACT_TIMEOUT_MS = 120_000;
+const UV_EXTRACT_TIMEOUT_MS = 120_000;
 
 interface UvAsset {
   readonly target: string;

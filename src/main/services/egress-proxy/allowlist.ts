@@ -3,7 +3,7 @@ import { normalizeHost } from './host-name.ts';
 const PARSED_ALLOWLISTS_MAX = 64;
 const SCHEME = /^[a-z][a-z0-9+.-]*:\/\//;
 
-export interface AllowlistEntry {
+interface AllowlistEntry {
   readonly host: string;
   /** Stands for every name below the host, and not for the host itself. */
   readonly wildcard: boolean;
@@ -24,7 +24,7 @@ export function matchesAllowlist(host: string, allowlist: readonly string[]): bo
   );
 }
 
-export function parsedAllowlist(allowlist: readonly string[]): readonly AllowlistEntry[] {
+function parsedAllowlist(allowlist: readonly string[]): readonly AllowlistEntry[] {
   const key = JSON.stringify(allowlist);
   const known = parsed.get(key);
   if (known) return known;
@@ -35,7 +35,7 @@ export function parsedAllowlist(allowlist: readonly string[]): readonly Allowlis
 }
 
 /** People paste addresses: scheme, path and port say nothing here. */
-export function parseAllowlistEntry(text: string): AllowlistEntry | null {
+function parseAllowlistEntry(text: string): AllowlistEntry | null {
   const [authority = ''] = text.trim().toLowerCase().replace(SCHEME, '').split('/');
   const name = authority.replace(/^\*?\./, '');
   const host = normalizeHost(name.replace(/^([^:]*|\[.*\]):\d{1,5}$/, '$1'));

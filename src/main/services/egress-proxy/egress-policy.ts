@@ -40,7 +40,7 @@ const BAD_PORT = { allowed: false, reason: 'bad-port' } as const;
 export const SNI_MISMATCH = { allowed: false, reason: 'sni-mismatch' } as const;
 export const TUNNEL_LIMIT = { allowed: false, reason: 'tunnel-limit' } as const;
 
-export interface RouterHost {
+interface RouterHost {
   readonly host: string;
   readonly ports: ReadonlySet<number>;
 }
@@ -86,7 +86,7 @@ function isLocalAddress(address: string): boolean {
 }
 
 /** A text that is no host grants nothing. */
-export function parseRouterHost(text: string): RouterHost | null {
+function parseRouterHost(text: string): RouterHost | null {
   const address = text.trim();
   if (address === '') return null;
   const url = URL.parse(/^[a-z][a-z0-9+.-]*:\/\//i.test(address) ? address : `http://${address}`);
@@ -99,6 +99,6 @@ export function isValidPort(port: number): boolean {
   return isIntegerWithin(port, 1, PORT_MAX);
 }
 
-export function isPublicPort(port: number): boolean {
+function isPublicPort(port: number): boolean {
   return PUBLIC_PORTS.has(port);
 }

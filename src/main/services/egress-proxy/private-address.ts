@@ -12,7 +12,7 @@ export function isPrivateAddress(address: string): boolean {
   return !groups || isPrivateIPv6(groups);
 }
 
-export function isPrivateIPv4([a = 0, b = 0]: readonly number[]): boolean {
+function isPrivateIPv4([a = 0, b = 0]: readonly number[]): boolean {
   return (
     a === 0 ||
     a === 10 ||
@@ -25,7 +25,7 @@ export function isPrivateIPv4([a = 0, b = 0]: readonly number[]): boolean {
   );
 }
 
-export function isPrivateIPv6(groups: readonly number[]): boolean {
+function isPrivateIPv6(groups: readonly number[]): boolean {
   const [first = 0, second = 0, , , , sixth = 0, high = 0, low = 0] = groups;
   const isZero = (from: number, to: number) => groups.slice(from, to).every(group => group === 0);
   const embedded = [high >> 8, high & 0xff, low >> 8, low & 0xff];

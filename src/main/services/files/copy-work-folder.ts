@@ -78,7 +78,7 @@ async function copyContent(source: HeldEntry, target: HeldEntry): Promise<void> 
 }
 
 /** The bytes of all files, or some number above the limit as soon as that is passed. */
-export async function folderSize(folder: string, limit: number): Promise<number> {
+async function folderSize(folder: string, limit: number): Promise<number> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(tolerateMissing);
   let size = 0;
   for (const entry of entries ?? []) {

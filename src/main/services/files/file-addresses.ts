@@ -57,13 +57,13 @@ export function fileAddress(path: string): string {
 }
 
 /** Null for an address that names no file of this computer. */
-export function pathFromFileUrl(address: string): string | null {
+function pathFromFileUrl(address: string): string | null {
   const url = URL.parse(address);
   if (url?.protocol !== `${FILE_SCHEME}:` || url.host !== 'local') return null;
   const path = Buffer.from(url.pathname.slice(1), 'base64url').toString();
   return path === '' || path.includes('\0') ? null : path;
 }
 
-export function servedType(file: string): string | null {
+function servedType(file: string): string | null {
   return SERVED_TYPES[extname(file).toLowerCase()] ?? null;
 }

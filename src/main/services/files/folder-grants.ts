@@ -165,7 +165,7 @@ function grantOf(folder: string): Grant {
   return { folder: written, place: canonicalWithin(written) };
 }
 
-export function insideRoots(path: string, roots: readonly string[]): boolean {
+function insideRoots(path: string, roots: readonly string[]): boolean {
   return insideOf(roots)(path);
 }
 
@@ -180,7 +180,7 @@ function insideOf(folders: readonly string[]): (path: string) => boolean {
 }
 
 /** The real path of what may not exist yet; null where not even its drive does. */
-export async function realWithin(path: string): Promise<string | null> {
+async function realWithin(path: string): Promise<string | null> {
   let place = resolve(path);
   let missing = '';
   for (let links = 0; ; ) {

@@ -13,7 +13,7 @@ import { isSameFile, standsAt } from './file-identity.ts';
 import { openedPlace } from './held-folder.ts';
 import { canonicalPath, isInsideAny } from './paths.ts';
 
-export type OpenRefusal = 'unopened' | 'not-regular' | 'too-large' | 'outside' | 'replaced';
+type OpenRefusal = 'unopened' | 'not-regular' | 'too-large' | 'outside' | 'replaced';
 
 export interface OpenedFile {
   /** The caller closes it. */

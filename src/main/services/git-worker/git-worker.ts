@@ -7,7 +7,7 @@ import { gitRpc } from './git-rpc.ts';
 import type { LaneName, Operations, OperationTable } from './operation.ts';
 import { WorkerLane } from './worker-lane.ts';
 
-export const REPLACE_TIMEOUT_MS = 60_000;
+const REPLACE_TIMEOUT_MS = 60_000;
 
 export interface GitWorkerOptions<Table> {
   readonly program: URL;

@@ -64,7 +64,7 @@ export function diffOfPatches(
   return hunksOf(path, status, hunks);
 }
 
-export function hunksOf(
+function hunksOf(
   path: string,
   status: ChangeStatus,
   given: readonly StructuredPatchHunk[],

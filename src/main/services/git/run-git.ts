@@ -72,7 +72,7 @@ export async function startGit(
   return git;
 }
 
-export function gitEnvironment(
+function gitEnvironment(
   added: Readonly<Record<string, string>>,
   inherited: NodeJS.ProcessEnv = process.env,
 ): NodeJS.ProcessEnv {

@@ -12,7 +12,7 @@ export type FileVersion = Uint8Array | 'large' | null;
 const ABSENT: readonly unknown[] = ['ENOENT', 'ENOTDIR'];
 
 /** Null when no regular file is there. The caller closes what it gets. */
-export async function openWorkingFile(root: string, filepath: string): Promise<OpenedFile | null> {
+async function openWorkingFile(root: string, filepath: string): Promise<OpenedFile | null> {
   const place = workingPlace(root, filepath);
   const entry = await entryAt(place);
   if (!entry?.isFile()) return null;
@@ -43,6 +43,6 @@ export function workingPlace(root: string, filepath: string): string {
   return join(root, ...filepath.split('/'));
 }
 
-export function unreadableWorkingFile(filepath: string): Error {
+function unreadableWorkingFile(filepath: string): Error {
   return new Error(`cannot safely read working tree file: ${filepath}`);
 }

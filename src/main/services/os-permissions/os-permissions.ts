@@ -10,8 +10,8 @@ import {
 import type { HostPermissions } from '../../../domain/sandbox/sandbox-state.ts';
 
 /** The system's question is answered meanwhile. */
-export const AUTOMATION_ASK_TIMEOUT_MS = 120_000;
-export const AUTOMATION_PROBE_TIMEOUT_MS = 10_000;
+const AUTOMATION_ASK_TIMEOUT_MS = 120_000;
+const AUTOMATION_PROBE_TIMEOUT_MS = 10_000;
 const AUTOMATION_PROBE = [
   '-e',
   'tell application "System Events" to get name of first process',

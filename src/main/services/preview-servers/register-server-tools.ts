@@ -93,7 +93,7 @@ export function registerServerTools(
   }
 }
 
-export function startAnswer(
+function startAnswer(
   server: PreviewServer,
   reachableFromAgent: boolean,
   browser: boolean,

@@ -24,7 +24,7 @@ import { widgetDocument } from './widget-document.ts';
 
 export const PREVIEW_SCHEME = 'tarn-preview';
 export const PREVIEW_ROOTS_LIMIT = 128;
-export const RECORDINGS_LIMIT = 16;
+const RECORDINGS_LIMIT = 16;
 export const WIDGETS_LIMIT = 64;
 /** A server's file arrives whole, and is held in memory. */
 export const REMOTE_PREVIEW_FILE_MAX = 32 * 1024 * 1024;

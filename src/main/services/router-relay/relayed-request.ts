@@ -15,8 +15,8 @@ import { announcedSize, receiveBody, TOO_LARGE } from './request-body.ts';
 import type { RouterAnswer, RouterConnection, RouterRequest } from './router-connection.ts';
 import { UsageScanner } from './usage-scanner.ts';
 
-export const UNREACHABLE_STATUS = 424;
-export const ROUTER_UNREACHABLE = 'router-connection-unavailable';
+const UNREACHABLE_STATUS = 424;
+const ROUTER_UNREACHABLE = 'router-connection-unavailable';
 
 export interface RelayRetry {
   /** From 1. */

@@ -26,7 +26,7 @@ const TIMEOUT_MS = 16 * 60_000;
 const HEADERS_TIMEOUT_MS = 30_000;
 const TOKEN_BYTES = 24;
 
-export interface RelayTarget {
+interface RelayTarget {
   /** The router's address. */
   readonly origin: string;
   /** The user's own key. */

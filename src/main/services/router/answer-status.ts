@@ -26,7 +26,7 @@ export async function failOnStatus(answer: Response): Promise<void> {
 }
 
 /** The header holds seconds or a date. */
-export function retryAfterSeconds(headers: Headers, fallback: number): number {
+function retryAfterSeconds(headers: Headers, fallback: number): number {
   const value = headers.get('retry-after') ?? '';
   if (/^\d+$/.test(value)) {
     const seconds = Number(value);

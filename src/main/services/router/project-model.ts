@@ -5,8 +5,8 @@ import { modelVendor } from '../../../domain/models/model-vendor.ts';
 import { isRecord } from '../../../shared/unknown-values.ts';
 import { decimalOf, listOf, textOr } from './record-values.ts';
 
-export const DEFAULT_MODEL_CONTEXT_LENGTH = 8192;
-export const DEFAULT_MODEL_MAX_OUTPUT_TOKENS = 4096;
+const DEFAULT_MODEL_CONTEXT_LENGTH = 8192;
+const DEFAULT_MODEL_MAX_OUTPUT_TOKENS = 4096;
 
 const PROTOCOLS: readonly unknown[] = [
   'chat_completions',

@@ -15,9 +15,9 @@ import {
   transportFailure,
 } from './router-transport.ts';
 
-export const ROUTER_TIMEOUT_MS = 20_000;
-export const COMPLETION_MAX_OUTPUT_TOKENS = 4000;
-export const COMPLETION_TIMEOUT_MS = 120_000;
+const ROUTER_TIMEOUT_MS = 20_000;
+const COMPLETION_MAX_OUTPUT_TOKENS = 4000;
+const COMPLETION_TIMEOUT_MS = 120_000;
 
 const COMPLETIONS = '/v1/chat/completions';
 

@@ -22,7 +22,7 @@ export interface DriverFactory {
   create(): SandboxDriver;
 }
 
-export interface DriverFolders {
+interface DriverFolders {
   /** The profile's folder. */
   readonly userDataDir: string;
 }

@@ -2,7 +2,7 @@
 import type { Environment } from './driver-env.ts';
 
 /** Everything else stays with the application: its environment may hold secrets. */
-export const HOST_ENV_KEYS = [
+const HOST_ENV_KEYS = [
   'PATH',
   'Path',
   'HOME',
@@ -53,7 +53,7 @@ export const HOST_ENV_KEYS = [
 ] as const;
 
 /** Windows doesn't tell letter cases apart: the spelling that comes first in the list is the one. */
-export const WINDOWS_HOST_ENV_NAMES: ReadonlyMap<string, string> = new Map(
+const WINDOWS_HOST_ENV_NAMES: ReadonlyMap<string, string> = new Map(
   HOST_ENV_KEYS.toReversed().map(name => [name.toLowerCase(), name]),
 );
 

@@ -4,7 +4,7 @@ import { win32 } from 'node:path';
 const OPERATORS = /[&|<>^()]/;
 
 /** Neither can be passed through: cmd.exe also puts in variables between quotes. */
-export function assertWindowsCommandPart(part: string): void {
+function assertWindowsCommandPart(part: string): void {
   if (part.includes('"')) throw new Error('server-args-quotes-windows');
   if (part.includes('%')) throw new Error('server-args-percent-windows');
 }

@@ -48,7 +48,7 @@ export function grantScopeFromEnv(host: NodeJS.ProcessEnv, dataDir: string): Gra
 }
 
 /** Takes a path that `assertWindowsPath` gave. */
-export function assertGrantableWindows(
+function assertGrantableWindows(
   path: string,
   mode: Mount['mode'],
   scope: GrantScope,

@@ -76,7 +76,7 @@ export function unsentPrompt(prompt: WaitingPrompt, failed: string): WaitingProm
 }
 
 /** Keeps other tasks out of the project while the turn works in it. */
-export const leaseSchema = z
+const leaseSchema = z
   .strictObject({
     directory: z.string().max(4096),
     ownerId: remoteIdSchema,
@@ -88,13 +88,11 @@ export const leaseSchema = z
 export type ProjectLease = z.infer<typeof leaseSchema>;
 
 /** The last copy of local files that was made for the settings of a chat. */
-export const copySchema = z
-  .strictObject({ requestId: remoteIdSchema, fingerprint: digest })
-  .readonly();
+const copySchema = z.strictObject({ requestId: remoteIdSchema, fingerprint: digest }).readonly();
 export type InputCopy = z.infer<typeof copySchema>;
 
 /** A message that was given to a server, until the server shows what became of it. */
-export const deliverySchema = z
+const deliverySchema = z
   .object({
     messageId: remoteIdSchema,
     digest,
@@ -104,7 +102,7 @@ export const deliverySchema = z
   .readonly();
 export type Delivery = z.infer<typeof deliverySchema>;
 
-export const createSchema = z
+const createSchema = z
   .strictObject({
     connectionId: remoteIdSchema.exactOptional(),
     requestId: remoteIdSchema,
@@ -121,10 +119,10 @@ const resumeFields = {
   /** Known once the server has allocated it. */
   destinationId: remoteIdSchema.exactOptional(),
 };
-export const resumeSchema = z.strictObject(resumeFields).readonly();
+const resumeSchema = z.strictObject(resumeFields).readonly();
 export type ResumeIntent = z.infer<typeof resumeSchema>;
 
-export const forkSchema = z
+const forkSchema = z
   .strictObject({
     ...resumeFields,
     phase: z.enum(['preparing', 'forking', 'unknown', 'forked']),

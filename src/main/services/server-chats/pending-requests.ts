@@ -17,12 +17,12 @@ const header = {
   tool: z.looseObject({ messageID: remoteIdSchema, callID: z.string() }).optional(),
 };
 
-export const questionRequestSchema = z
+const questionRequestSchema = z
   .looseObject({ ...header, questions: z.array(z.unknown()) })
   .readonly();
 export type QuestionRequest = z.infer<typeof questionRequestSchema>;
 
-export const permissionRequestSchema = z
+const permissionRequestSchema = z
   .looseObject({
     ...header,
     permission: z.string(),

@@ -7,8 +7,8 @@ const FOLDER = '40000';
 const ID_BYTES = 20;
 /** Its letters are its bytes. */
 const ASCII = /^[ -~]*$/;
-export const FILE = '100644';
-export const EXECUTABLE = '100755';
+const FILE = '100644';
+const EXECUTABLE = '100755';
 export const LINK = '120000';
 
 const AUTHOR = 'Tarn Verdal <snapshots@localhost>';
@@ -32,7 +32,7 @@ export function recordedFile(id: string, stats: Stats): RecordedFile {
   return { mode: permissions & OWNER_EXECUTES ? EXECUTABLE : FILE, id, permissions };
 }
 
-export type RecordedFiles = ReadonlyMap<string, RecordedFile>;
+type RecordedFiles = ReadonlyMap<string, RecordedFile>;
 
 export function isSameRecord(one: RecordedFile | null, other: RecordedFile | null): boolean {
   if (!one || !other) return one === other;

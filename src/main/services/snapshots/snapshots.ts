@@ -19,7 +19,7 @@ import type { SnapshotLimits } from './snapshot-limits.ts';
 import type { SnapshotReply } from './snapshot-reply.ts';
 import type { KeptChanges } from './snapshot-store.ts';
 
-export const SNAPSHOT_LIMITS = {
+const SNAPSHOT_LIMITS = {
   fileBytes: 10 * 1024 * 1024,
   files: 20_000,
   bytes: 4 * 1024 * 1024 * 1024,

@@ -115,6 +115,6 @@ export function terminalTail(backlog: string, lines: number): string {
   return redactSecrets(text.split('\n').slice(-count).join('\n'));
 }
 
-export function hasTerminalControl(command: string): boolean {
+function hasTerminalControl(command: string): boolean {
   return /\p{Cc}/u.test(command);
 }

@@ -34,7 +34,7 @@ const matchMessage = z.object({
   }),
 });
 
-export function ripgrepArgs(query: WorkspaceTextQuery, root: string): readonly string[] {
+function ripgrepArgs(query: WorkspaceTextQuery, root: string): readonly string[] {
   return [
     '--json',
     '--hidden',

@@ -19,7 +19,7 @@ import { unlessAborted } from '../../../shared/unless-aborted.ts';
 import { gitOperations } from '../git-worker/git-worker.ts';
 import { SEARCH_MATCHES_MAX, textPattern } from './text-matches.ts';
 
-export const REMOTE_SEARCH_LIMITS = { folders: 2000, files: 3000, parallel: 8, ms: 20_000 };
+const REMOTE_SEARCH_LIMITS = { folders: 2000, files: 3000, parallel: 8, ms: 20_000 };
 
 export interface SearchedWorkspace {
   list(folder: string, signal?: AbortSignal): Promise<readonly ListingEntry[]>;

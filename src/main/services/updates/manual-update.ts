@@ -42,7 +42,7 @@ export async function readManualUpdate(
 }
 
 /** Null for a body that is no list of installers. */
-export async function readDesktopReleaseFeed(
+async function readDesktopReleaseFeed(
   response: Response,
   base: string,
 ): Promise<{ readonly manifest: unknown; readonly release: DesktopRelease } | null> {

@@ -10,7 +10,7 @@ import { z } from 'zod';
 import { type LinuxPackage, parseInstallerName } from '../../../domain/updates/release-feed.ts';
 import { isNewerRelease } from '../../../domain/updates/release-version.ts';
 
-export const signedPackageSchema = z.object({
+const signedPackageSchema = z.object({
   name: z.string().max(200),
   size: z.int().positive(),
   sha512: z.string().regex(/^[0-9a-f]{128}$/),

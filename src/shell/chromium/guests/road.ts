@@ -9,7 +9,7 @@ const LENIENT = { insecureHTTPParser: true, maxHeaderSize: 256 * 1024 };
 /** Straight to the server, or by a proxy. */
 export type Road = 'direct' | ProxyServer;
 
-export interface ProxyServer {
+interface ProxyServer {
   readonly host: string;
   readonly port: number;
   /** Empty where it asks for none. */

@@ -36,7 +36,7 @@ export class MacKeychain implements SecretKeeper {
   }
 }
 
-export function readCall(service: string, account: string): ProgramCall {
+function readCall(service: string, account: string): ProgramCall {
   return {
     program: MAC_TOOL,
     args: ['find-generic-password', '-s', service, '-a', account, '-w'],

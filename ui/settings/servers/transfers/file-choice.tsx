@@ -1,6 +1,6 @@
 import { ConfirmCheckbox } from '../../../kit/confirm-checkbox.tsx';
 
-export interface ChoosableFile {
+interface ChoosableFile {
   readonly path: string;
   readonly note?: string;
   readonly disabled?: boolean;

@@ -18,14 +18,14 @@ const RECT_MIN_SIZE = 2;
 
 export type Point = readonly [x: number, y: number];
 
-export interface PenMark {
+interface PenMark {
   readonly kind: 'pen';
   readonly points: readonly Point[];
   readonly color: string;
   readonly width: number;
 }
 
-export interface RectMark {
+interface RectMark {
   readonly kind: 'rect';
   readonly x: number;
   readonly y: number;
@@ -35,7 +35,7 @@ export interface RectMark {
   readonly width: number;
 }
 
-export interface TextMark {
+interface TextMark {
   readonly kind: 'text';
   /** Of its upper left corner. */
   readonly x: number;
@@ -84,7 +84,7 @@ export async function renderAnnotatedImage(
   return new File([blob], 'annotation.png', { type: 'image/png' });
 }
 
-export function drawAnnotationMark(
+function drawAnnotationMark(
   context: CanvasRenderingContext2D,
   mark: AnnotationMark,
   scale: number,

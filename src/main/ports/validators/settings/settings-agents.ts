@@ -79,7 +79,7 @@ function decisionAgent([scope, agent]: readonly [string, unknown]): readonly [st
 }
 
 /** The chats for which an agent decides: all, those of a folder, or those of a place on a server. */
-export function delegationScope(scope: string): string {
+function delegationScope(scope: string): string {
   if (scope === '') return scope;
   if (!scope.startsWith(REMOTE_SCOPE)) return absolutePath(scope, 'decisionAgents.scope');
   return isRemotePlace(scope.slice(REMOTE_SCOPE.length)) ? scope : fail('decisionAgents.scope');

@@ -67,7 +67,7 @@ export function registerInspectionTools(mcp: McpServer, services: BrowserToolSer
 }
 
 /** The page may have gone elsewhere since it was looked at: only it can tell at this very moment. */
-export function ownPageExpression(origin: string, source: string): string {
+function ownPageExpression(origin: string, source: string): string {
   return `(() => {
     if (location.origin !== ${JSON.stringify(origin)}) {
       throw new Error('The page left the own pages of the task; take a new snapshot');

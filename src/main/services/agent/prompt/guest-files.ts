@@ -2,7 +2,7 @@
 import { finished } from 'node:stream/promises';
 import type { ChildHandle, SandboxDriver } from '../../sandbox/sandbox-driver.ts';
 
-export const GUEST_FILE_COPY_TIMEOUT_MS = 120_000;
+const GUEST_FILE_COPY_TIMEOUT_MS = 120_000;
 /** For making and clearing folders. */
 export const GUEST_FOLDER_COMMAND_TIMEOUT_MS = 30_000;
 const COMPLAINT_KEPT = 2000;

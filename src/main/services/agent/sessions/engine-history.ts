@@ -76,7 +76,7 @@ export function loadHistory(
 }
 
 /** The engine keeps a text only once it is complete: until then we know more of it. */
-export function withStreamedText(stored: EnginePart, live: EnginePart | undefined): EnginePart {
+function withStreamedText(stored: EnginePart, live: EnginePart | undefined): EnginePart {
   if (stored.type !== 'text' && stored.type !== 'reasoning') return stored;
   if (live?.type !== stored.type || hasEnded(stored)) return stored;
   const isBeginning = live.text.length > stored.text.length && live.text.startsWith(stored.text);

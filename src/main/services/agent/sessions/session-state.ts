@@ -21,7 +21,7 @@ export interface CardPlace {
   readonly callID?: string | undefined;
 }
 
-export interface PermissionEntry extends CardPlace {
+interface PermissionEntry extends CardPlace {
   part: PermissionPart;
 }
 
@@ -33,7 +33,7 @@ export interface QuestionEntry extends CardPlace {
   readonly sessionID: string;
 }
 
-export interface SubagentFacts {
+interface SubagentFacts {
   readonly title: string;
   readonly agent: string;
   readonly startedAt: number;

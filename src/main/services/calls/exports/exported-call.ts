@@ -26,7 +26,7 @@ export interface ExportedCall {
   readonly digestLabels: DigestLabels;
 }
 
-export interface SummarySection {
+interface SummarySection {
   readonly section: DigestSection;
   readonly name: string;
   readonly items: readonly { readonly text: string; readonly segmentId: string | null }[];

@@ -8,7 +8,7 @@ import { AUDIO_FILE, DECODED_FILE, OPUS_FILE, TRACKS_PREFIX } from '../store/cal
 const PATIENT = { recursive: true, force: true, maxRetries: 3, retryDelay: 100 } as const;
 const MEGABYTE = 1e6;
 
-export interface CodecJob {
+interface CodecJob {
   readonly id: string;
   readonly file: string;
   readonly out: string;

@@ -122,7 +122,7 @@ export class RecordingArchive {
 }
 
 /** The time counts from the end of the call. What waits to be transcribed never expires. */
-export function audioExpired(call: CallRecord, days: RetentionDays, now: number): boolean {
+function audioExpired(call: CallRecord, days: RetentionDays, now: number): boolean {
   if (days === null || call.audio === 'expired') return false;
   if (call.status !== 'ready' && call.status !== 'failed') return false;
   return call.startedAt + call.durationSec * 1000 + days * DAY_MS <= now;

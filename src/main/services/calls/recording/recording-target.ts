@@ -18,7 +18,7 @@ export interface RecordingTarget {
   readonly capture: CaptureKind;
 }
 
-export const MIC_ONLY: RecordingTarget = { call: null, label: null, pids: [], capture: 'mic' };
+const MIC_ONLY: RecordingTarget = { call: null, label: null, pids: [], capture: 'mic' };
 export const SYSTEM_SOUND: RecordingTarget = { ...MIC_ONLY, capture: 'system' };
 const TAB: RecordingTarget = { ...MIC_ONLY, capture: 'tab' };
 

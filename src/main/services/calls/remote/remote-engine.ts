@@ -20,10 +20,10 @@ import {
   TryAgain,
 } from './service-requests.ts';
 
-export const REMOTE_STALL_MS = 30 * 60_000;
-export const REMOTE_MAX_MS = 6 * 3_600_000;
-export const REMOTE_REQUEST_TIMEOUT_MS = 2 * 60_000;
-export const REMOTE_UPLOAD_TIMEOUT_MS = 30 * 60_000;
+const REMOTE_STALL_MS = 30 * 60_000;
+const REMOTE_MAX_MS = 6 * 3_600_000;
+const REMOTE_REQUEST_TIMEOUT_MS = 2 * 60_000;
+const REMOTE_UPLOAD_TIMEOUT_MS = 30 * 60_000;
 
 const JOB_ID_MAX = 200;
 const FAILURE_CODE = /^[a-z0-9-]{1,64}$/;

@@ -1,10 +1,10 @@
 /** What agents may say to the tools for recorded calls. */
 import { z } from 'zod';
 
-export const CALLS_SEARCH_MAX = 20;
-export const CALLS_LIST_MAX = 50;
-export const CALLS_GET_SEGMENTS = 300;
-export const CALLS_TASKS_MAX = 100;
+const CALLS_SEARCH_MAX = 20;
+const CALLS_LIST_MAX = 50;
+const CALLS_GET_SEGMENTS = 300;
+const CALLS_TASKS_MAX = 100;
 
 export const CALLS_SEARCH_DEFAULT = 8;
 export const CALLS_LIST_DEFAULT = 20;

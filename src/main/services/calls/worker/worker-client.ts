@@ -23,7 +23,7 @@ const ATTEMPTS = 2;
 const COMPLAINT_CHARS = 2000;
 
 /** How a job fails whose signal fired. */
-export const WORKER_CANCELLED = 'cancelled';
+const WORKER_CANCELLED = 'cancelled';
 const CLOSED = 'worker-closed';
 
 export interface WorkerClientOptions {

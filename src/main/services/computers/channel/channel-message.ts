@@ -5,7 +5,7 @@ export const PROTOCOL_VERSION = 1;
 /** The most of a message that one frame carries. */
 export const CHUNK = 60_000;
 /** In bytes of its text. */
-export const MESSAGE_MAX = 16 * 1024 * 1024;
+const MESSAGE_MAX = 16 * 1024 * 1024;
 const NAME_MAX = 64;
 
 const requestId = z.int().min(1);

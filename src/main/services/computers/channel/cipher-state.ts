@@ -6,7 +6,7 @@ const NONCE_LENGTH = 12;
 const COUNTER_OFFSET = 4;
 /** The last number is never used. */
 const COUNTER_END = 2n ** 64n - 1n;
-export const TAG_LENGTH = 16;
+const TAG_LENGTH = 16;
 const TAG = { authTagLength: TAG_LENGTH };
 
 export class CipherState {

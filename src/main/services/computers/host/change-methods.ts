@@ -15,7 +15,7 @@ import { isUnknownOutcome, OUTCOME_UNKNOWN } from './unknown-outcome.ts';
 
 const SUMMARY_MAX = 200;
 
-export const CHANGE_METHODS = [
+const CHANGE_METHODS = [
   'chat.compact',
   'session.configure',
   'chat.send',

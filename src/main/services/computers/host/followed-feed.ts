@@ -5,7 +5,7 @@ import { PushTimer, type WhenClear } from './push-timer.ts';
 const BATCH_MS = 80;
 const WAITING_MAX = 2000;
 
-export type FeedEvent =
+type FeedEvent =
   | { readonly type: 'message'; readonly chat_id: string; readonly message: MessageRecord }
   /** The chat has to be read anew. */
   | { readonly type: 'stale'; readonly chat_id: string };

@@ -8,10 +8,10 @@ import { migrateProfileRows } from '../../store/profile-rows.ts';
 import type { Store } from '../../store/store.ts';
 import { RECEIPT_ROW_PREFIX } from '../../store/stored-settings.ts';
 
-export const RECEIPT_LIMIT = 500;
-export const RECEIPT_TTL_MS = 7 * 24 * 60 * 60 * 1000;
+const RECEIPT_LIMIT = 500;
+const RECEIPT_TTL_MS = 7 * 24 * 60 * 60 * 1000;
 /** A request that is this old may still come again: its receipt never makes room for another. */
-export const RECEIPT_FRESH_MS = 10 * 60 * 1000;
+const RECEIPT_FRESH_MS = 10 * 60 * 1000;
 
 /** Earlier versions kept all receipts together. */
 const LEGACY_KEY = 'remoteControlReceipts';
@@ -31,7 +31,7 @@ const hostReceipt = z.object({
 });
 export type HostReceipt = Readonly<z.infer<typeof hostReceipt>>;
 
-export interface ReceiptChange {
+interface ReceiptChange {
   /** The id of the request. */
   readonly id: string;
   readonly receipt: HostReceipt;
@@ -97,7 +97,7 @@ export class HostReceipts {
 }
 
 /** Gives the same map when all of it still counts. */
-export function pruneHostReceipts(
+function pruneHostReceipts(
   receipts: ReadonlyMap<string, HostReceipt>,
   now: number,
 ): ReadonlyMap<string, HostReceipt> {

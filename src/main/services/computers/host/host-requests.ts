@@ -34,7 +34,7 @@ const chat = { chat_id };
 /** A request that comes again under its id is never carried out twice. */
 const change = { request_id: requestId, chat_id };
 
-export const HOST_REQUESTS = {
+const HOST_REQUESTS = {
   'host.info': z.strictObject({}),
   'chats.list': z.strictObject({
     include_servers: z.boolean().exactOptional(),

@@ -12,7 +12,7 @@ const KEY_FILE = 'remote-control-keys.bin';
 const ACCOUNT_MAX = 320;
 
 /** Which sign-in a key was made for. */
-export interface KeyOwner {
+interface KeyOwner {
   /** The e-mail address in lower case. */
   readonly account: string;
   readonly routerUrl: string;

@@ -14,7 +14,7 @@ export const deviceIdSchema = z.string().regex(PEER_DEVICE_ID_PATTERN);
 const time = z.int().min(0);
 export const presenceSchema = z.object({ state: z.enum(PRESENCES), at: time });
 
-export const deviceSchema = z
+const deviceSchema = z
   .object({
     device_id: deviceIdSchema,
     name: z.string().min(1).max(COMPUTER_NAME_MAX),

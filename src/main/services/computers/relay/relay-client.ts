@@ -40,7 +40,7 @@ const FINAL_REFUSALS: ReadonlySet<string> = new Set([
 
 export type PresenceMap = Readonly<Record<string, DevicePresence>>;
 
-export interface RelayHandlers {
+interface RelayHandlers {
   readonly frame: (from: string, channelId: string, bytes: Uint8Array) => void;
   readonly presence: (deviceId: string, state: Presence, at: number) => void;
   /** The account's device list changed. */

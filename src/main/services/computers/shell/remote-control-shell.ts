@@ -27,7 +27,7 @@ const messageBoxSchema = z.strictObject({
   cancelId: buttonIndex,
   noLink: z.boolean().exactOptional(),
 });
-export type PeerMessageBox = z.infer<typeof messageBoxSchema>;
+type PeerMessageBox = z.infer<typeof messageBoxSchema>;
 
 const REQUESTS = {
   'shell.messageBox': z.strictObject({ box: messageBoxSchema }),

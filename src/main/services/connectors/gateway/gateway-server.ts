@@ -117,6 +117,6 @@ function namesUnknownSession(text: string): boolean {
 }
 
 /** Between two requests a service may end a connection that we are about to use again. */
-export function wasSocketReset(error: unknown): boolean {
+function wasSocketReset(error: unknown): boolean {
   return error instanceof TypeError && RESET_SOCKET_CODES.includes(codeOf(error.cause));
 }

@@ -19,7 +19,7 @@ import type { KnownSecrets } from '../credentials/known-secrets.ts';
 import type { CallbackServer } from './callback-server.ts';
 
 const STATE_BYTES = 32;
-export const OAUTH_CALLBACK_TIMEOUT_MS = 3 * 60_000;
+const OAUTH_CALLBACK_TIMEOUT_MS = 3 * 60_000;
 
 export interface SignInServices {
   readonly callbacks: CallbackServer;

@@ -25,7 +25,7 @@ import {
   readToolkitAnswer,
 } from './toolkit-answer.ts';
 
-export const PREVIEW_MAX_BYTES = 200 * 1024 * 1024;
+const PREVIEW_MAX_BYTES = 200 * 1024 * 1024;
 const PREVIEW_CONCURRENCY = 2;
 const PREVIEW_COPY_NAME_CHARS = 200;
 const KEY_DIGITS = 32;

@@ -4,11 +4,11 @@ import { cutWithEllipsis } from '../../../../shared/plain-text.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
 
 export const PREVIEW_SHEETS_MAX = 32;
-export const PREVIEW_ROWS_MAX = 500;
-export const PREVIEW_COLUMNS_MAX = 50;
+const PREVIEW_ROWS_MAX = 500;
+const PREVIEW_COLUMNS_MAX = 50;
 /** The mark of a cut included. */
 export const PREVIEW_CELL_CHARS = 500;
-export const PREVIEW_SHEET_NAME_CHARS = 200;
+const PREVIEW_SHEET_NAME_CHARS = 200;
 
 /** Null when these are no sheets. */
 export function parseSheets(value: unknown): readonly PreviewSheet[] | null {

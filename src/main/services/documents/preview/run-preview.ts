@@ -5,7 +5,7 @@ import type { DocumentKit } from '../document-kit.ts';
 import { TOOLKIT_PACKAGE } from '../toolkit-source.ts';
 import { PREVIEW_SHEETS_MAX } from './parse-sheets.ts';
 
-export const PREVIEW_TIMEOUT_MS = 300_000;
+const PREVIEW_TIMEOUT_MS = 300_000;
 
 /** What the command makes goes into the output folder, and its answer to the standard output. */
 export type RunPreview = (kit: DocumentKit, file: string, folder: string) => Promise<ExecResult>;

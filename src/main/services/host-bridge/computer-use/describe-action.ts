@@ -151,7 +151,7 @@ function whole(value: number | undefined): string {
 }
 
 /** On one line, and not longer than the limit. */
-export function preview(text: string, limit = PREVIEW_LENGTH): string {
+function preview(text: string, limit = PREVIEW_LENGTH): string {
   const line = text.replace(/\s+/g, ' ');
   return line.length > limit ? `${line.slice(0, limit)}…` : line;
 }

@@ -43,7 +43,7 @@ export function agentsConfig(input: EngineConfigInput, models: EngineModelTable)
   };
 }
 
-export function customAgentsConfig(input: EngineConfigInput, models: EngineModelTable): Agents {
+function customAgentsConfig(input: EngineConfigInput, models: EngineModelTable): Agents {
   const { agents = [] } = input;
   return Object.fromEntries(
     agents.map(agent => [customAgentKey(agent.id), customAgent(agent, input, models)]),

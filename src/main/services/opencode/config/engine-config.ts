@@ -44,7 +44,7 @@ export interface EngineConfigInput {
 /** From the id of a connector to its name in the engine. */
 export type ConnectorNames = Readonly<Record<string, string>>;
 
-export interface ConnectorGateway {
+interface ConnectorGateway {
   readonly url: string;
   /** By the id of the connector. */
   readonly tokens: Readonly<Record<string, string>>;
@@ -75,7 +75,7 @@ export interface EngineProvider {
   readonly models: EngineModelTable;
 }
 
-export interface EngineProviderOptions {
+interface EngineProviderOptions {
   readonly baseURL: string;
   readonly apiKey: string;
   readonly headers: Readonly<Record<string, string>>;

@@ -8,7 +8,7 @@ export const PROVIDER_NPM = '@ai-sdk/openai-compatible';
 const TARN_PROVIDER_TIMEOUT_MS = 15 * 60_000;
 
 /** The engine would otherwise end an answer after five minutes of silence, and models think longer. */
-export const PROVIDER_TIMEOUTS = {
+const PROVIDER_TIMEOUTS = {
   timeout: TARN_PROVIDER_TIMEOUT_MS,
   headerTimeout: TARN_PROVIDER_TIMEOUT_MS,
   chunkTimeout: TARN_PROVIDER_TIMEOUT_MS,

@@ -17,7 +17,7 @@ export function turnText(
   return textProjections.get(part, [secretRevision(), active], () => projectText(part, active));
 }
 
-export function mapTextPart(part: EngineTextPart, streaming: boolean): TextPart {
+function mapTextPart(part: EngineTextPart, streaming: boolean): TextPart {
   return {
     type: 'text',
     id: part.id,

@@ -9,7 +9,7 @@ export function reconnectDelay(failures: number): number {
 }
 
 /** What the engine's client needs to know of a stream. */
-export interface StreamOptions {
+interface StreamOptions {
   readonly signal: AbortSignal;
   readonly onSseError: (error: unknown) => void;
   /** The client would go on trying without a word to us. */

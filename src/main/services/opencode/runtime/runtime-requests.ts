@@ -4,7 +4,7 @@ import type { EngineRuntime } from './engine-runtime.ts';
 export type RuntimeAddress = Pick<EngineRuntime, 'baseUrl' | 'authorization'>;
 
 /** A GET, or a POST of the body. Fails when no answer has come within the time limit. */
-export function requestRuntime(
+function requestRuntime(
   { baseUrl, authorization }: RuntimeAddress,
   route: string,
   directory: string,

@@ -1,7 +1,7 @@
 /** A stopped turn leaves its requests open in the engine, which would go on waiting for answers. */
 import { z } from 'zod';
 
-export type RequestKind = 'permission' | 'question';
+type RequestKind = 'permission' | 'question';
 
 const listedRequest = z.looseObject({ id: z.string(), sessionID: z.string() });
 const listedRequests = z.array(listedRequest).catch([]);

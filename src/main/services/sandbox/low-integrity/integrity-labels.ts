@@ -17,7 +17,7 @@ const OWNER_HINT =
 
 export type LabelEntry = Pick<Mount, 'mode'> & { readonly path: string };
 
-export interface LabelsRecord {
+interface LabelsRecord {
   /** Folders that have, or may have, the label that lets the sandbox write. */
   readonly paths: readonly string[];
   /** Folders whose own files are kept from the sandbox. */
@@ -43,7 +43,7 @@ const recordSchema = z
   .refine(({ paths, pending }) => pending.every(folder => new FolderSet(paths).has(folder)));
 
 /** The folders that the sandbox may write to, each once. */
-export function labelPlan(entries: readonly LabelEntry[]): readonly string[] {
+function labelPlan(entries: readonly LabelEntry[]): readonly string[] {
   const folders = entries.map(({ path, mode }) => ({
     path: assertWindowsPath(path, 'grant'),
     mode,
@@ -51,7 +51,7 @@ export function labelPlan(entries: readonly LabelEntry[]): readonly string[] {
   return [...new FolderSet(folders.filter(({ mode }) => mode === 'rw').map(({ path }) => path))];
 }
 
-export async function readLabels({
+async function readLabels({
   file,
   files,
 }: Pick<LabelKeeper, 'file' | 'files'>): Promise<LabelsRecord> {

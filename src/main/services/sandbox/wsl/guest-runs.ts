@@ -293,7 +293,7 @@ export class GuestRuns {
 }
 
 /** Leaves out what would break the file. */
-export function envFile(env: Readonly<Record<string, string>>): string {
+function envFile(env: Readonly<Record<string, string>>): string {
   return Object.entries(env)
     .filter(([name, value]) => isGuestEnvironmentName(name) && !value.includes('\0'))
     .map(([name, value]) => `${name}=${value}\0`)

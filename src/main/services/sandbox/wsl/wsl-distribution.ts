@@ -153,7 +153,7 @@ export function complaintOf({ stdout, stderr }: ExecResult): string {
 }
 
 /** Never empty. */
-export function failureOf(result: ExecResult): string {
+function failureOf(result: ExecResult): string {
   return complaintOf(result) || (result.timedOut ? 'timeout' : `exit ${result.code}`);
 }
 

@@ -19,7 +19,7 @@ const TRANSIENT: readonly number[] = [0x8007_274c, 0x8007_05b4, 0x8007_00aa];
 type Failure = Extract<PreflightResult, { readonly ok: false }>;
 
 /** The exit code as Windows means it, and the codes that stand in what was said. */
-export function wslCodes(result: ExecResult): readonly number[] {
+function wslCodes(result: ExecResult): readonly number[] {
   const told = outputOf(result).matchAll(/\b0x([\da-f]{8})\b/gi);
   const codes = Array.from(told, ([, digits = '']) => Number.parseInt(digits, 16));
   return result.code === null ? codes : [result.code >>> 0, ...codes];

@@ -44,7 +44,7 @@ export function isWorking({ status }: RemoteEnvironment): boolean {
   return status === 'ready' || status === 'running';
 }
 
-export function hasEnded({ status }: RemoteEnvironment): boolean {
+function hasEnded({ status }: RemoteEnvironment): boolean {
   return status === 'stopped' || status === 'stopping' || status === 'quarantined';
 }
 

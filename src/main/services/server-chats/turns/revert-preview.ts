@@ -59,7 +59,7 @@ export async function revertPreview(
 }
 
 /** What all turns together have done to each file; one that came and went is none of them. */
-export function mergedChanges(diffs: readonly FileDiff[]): readonly RevertedFile[] {
+function mergedChanges(diffs: readonly FileDiff[]): readonly RevertedFile[] {
   const files = Map.groupBy(diffs, ({ file }) => file);
   return [...files].flatMap(([path, changes]): readonly RevertedFile[] => {
     const wasThere = changes[0]?.status !== 'added';

@@ -26,7 +26,7 @@ export type HistoryChange =
       readonly modelId: string;
     };
 
-export interface TurnProjects {
+interface TurnProjects {
   status(
     connectionId: string,
     directory: string,

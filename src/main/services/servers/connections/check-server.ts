@@ -31,7 +31,7 @@ const TLS_TRUST_FAILURES: readonly unknown[] = [
   'ERR_TLS_CERT_ALTNAME_INVALID',
 ];
 
-export type ServerHealth = Pick<ConnectionMetadata, 'version' | 'isolation'>;
+type ServerHealth = Pick<ConnectionMetadata, 'version' | 'isolation'>;
 
 export async function readHealth(
   { baseUrl, fetch }: RemoteScope,

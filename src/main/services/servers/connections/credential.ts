@@ -1,7 +1,7 @@
 /** What is kept sealed of a server. */
 import { z } from 'zod';
 
-export const cloudGrantContextSchema = z
+const cloudGrantContextSchema = z
   .strictObject({
     region: z.string().min(1).max(100),
     /** The router that gave the grant. */

@@ -20,7 +20,7 @@ import {
   sameConnectionIdentity,
 } from './connection-identity.ts';
 
-export const SERVERS_MAX = 32;
+const SERVERS_MAX = 32;
 const IDENTITY_LIMIT = 256;
 const SERVERS = 'remoteConnections';
 const NAME_SOURCES = 'remoteConnectionNameSources';
@@ -29,7 +29,7 @@ const OFF = 'remoteConnectionsOff';
 /** Kept by earlier versions. */
 const CLEANUP = 'remoteControlCleanup';
 
-export const storedEntrySchema = z
+const storedEntrySchema = z
   .strictObject({
     metadata: connectionMetadataSchema,
     /** Sealed by the keyring. */

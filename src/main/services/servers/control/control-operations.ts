@@ -6,7 +6,7 @@ export const CONTROL_PATH = '/tarn/control';
 export const SKILLS_PATH = '/tarn/skills/publish';
 
 /** Those that change nothing on the server, and so may be sent twice. */
-export const READ_ONLY_CONTROL_OPERATIONS = [
+const READ_ONLY_CONTROL_OPERATIONS = [
   'browser.view',
   'capabilities',
   'connectors.list',

@@ -9,7 +9,7 @@ import {
 } from '../../../../domain/servers/transfer-manifest.ts';
 
 /** The most that an upload or an export has in all. */
-export const PROJECT_TRANSFER_BYTES_MAX = TRANSFER_SNAPSHOT_BYTES_MAX;
+const PROJECT_TRANSFER_BYTES_MAX = TRANSFER_SNAPSHOT_BYTES_MAX;
 /** The most of a file that goes with one request. */
 export const PROJECT_TRANSFER_CHUNK_BYTES_MAX = 1024 ** 2;
 export const PROJECT_EXPORT_CHUNK_BASE64_CHARS_MAX = 2 * 1024 ** 2;

@@ -61,7 +61,7 @@ export async function skillSnapshot(store: SkillStore, name: string): Promise<Sk
 }
 
 /** Of a snapshot: the same skill with the same needs has the same. */
-export function snapshotDigest({
+function snapshotDigest({
   name,
   dependencies: { platforms, tools, services },
   files,

@@ -29,7 +29,7 @@ const resultSchema = z.strictObject({
   baseDigest: transferDigestSchema,
 });
 
-export type TransferPermit = z.infer<typeof grantSchema>;
+type TransferPermit = z.infer<typeof grantSchema>;
 
 /** Takes one folder at a time: a permit, each content once, and the list of files last. */
 export interface TransferRemote {

@@ -6,7 +6,7 @@ import type { RemoteTransport } from './remote-transport.ts';
 import { exchange, type RemoteRequest } from './send-request.ts';
 import { POOLS, type PoolName, poolOf, requestBytesMax } from './transport-limits.ts';
 
-export const IDLE_SOCKET_MS = 10_000;
+const IDLE_SOCKET_MS = 10_000;
 const IDLE_SOCKETS_MAX = 8;
 /** The caller has no say in them. */
 const OWN_HEADERS = ['host', 'cookie', 'authorization', 'x-tarn-generation'];

@@ -14,7 +14,7 @@ interface OpusPacket {
   readonly length: number;
 }
 
-export function parsePacket(data: Uint8Array, isSelfDelimited: boolean): OpusPacket {
+function parsePacket(data: Uint8Array, isSelfDelimited: boolean): OpusPacket {
   let at = 0;
   const next = () => data[at++] ?? malformed();
   const nextLength = () => {
@@ -56,7 +56,7 @@ export function parsePacket(data: Uint8Array, isSelfDelimited: boolean): OpusPac
   return { header, frames, isVariable, padding, length: at };
 }
 
-export function selfDelimit(packet: Uint8Array): Uint8Array {
+function selfDelimit(packet: Uint8Array): Uint8Array {
   return write(parsePacket(packet, false), true);
 }
 

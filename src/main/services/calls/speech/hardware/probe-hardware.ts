@@ -51,7 +51,7 @@ export async function probeHardware(system = thisSystem()): Promise<HardwareProb
 }
 
 /** Counts a core once for all of its threads, and apart for each processor. */
-export function linuxPhysicalCores(cpuinfo: string): number {
+function linuxPhysicalCores(cpuinfo: string): number {
   const numberOf = (block: string, name: string) =>
     new RegExp(`^${name}\\s*:\\s*(\\d+)`, 'm').exec(block)?.[1];
   const cores = new Set<string>();

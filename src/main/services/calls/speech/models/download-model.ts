@@ -9,7 +9,7 @@ import { tolerateMissing } from '../../../../../shared/node/file-errors.ts';
 import { isRecord, messageOf } from '../../../../../shared/unknown-values.ts';
 import type { ModelEntry } from './models-manifest.ts';
 
-export const ATTEMPTS = 3;
+const ATTEMPTS = 3;
 /** Others may read them: there is nothing private in models. */
 export const MODEL_MODE = 0o644;
 /** With these another attempt would end the same. */
@@ -59,7 +59,7 @@ export async function downloadEntry(
 }
 
 /** One attempt at the rest of a file. */
-export async function fetchPart(
+async function fetchPart(
   { url, size }: ModelEntry,
   part: string,
   { signal, onBytes, fetch = globalThis.fetch }: DownloadOptions,

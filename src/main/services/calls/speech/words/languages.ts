@@ -14,7 +14,7 @@ interface SpokenPhrase extends Span {
   readonly language: string | null;
 }
 
-export function isRussian(language: string | null): boolean {
+function isRussian(language: string | null): boolean {
   return /^(?:ru|rus|russian)(?:[-_].*)?$/i.test(language?.trim() ?? '');
 }
 

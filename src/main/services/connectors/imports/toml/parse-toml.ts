@@ -6,7 +6,7 @@ import { isRecord } from '../../../../../shared/unknown-values.ts';
 import { basicString, literalString, readString } from './toml-strings.ts';
 import { TomlText } from './toml-text.ts';
 
-export type TomlValue = string | number | boolean | TomlValue[] | TomlTable;
+type TomlValue = string | number | boolean | TomlValue[] | TomlTable;
 export interface TomlTable {
   [key: string]: TomlValue;
 }

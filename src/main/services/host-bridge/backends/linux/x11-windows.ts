@@ -10,7 +10,7 @@ const LOCAL_PROCESS = 2;
 /** Frames hold the window of a program directly, or in one more window. */
 const FRAME_DEPTH = 3;
 
-export interface X11Window extends ScreenWindow {
+interface X11Window extends ScreenWindow {
   /** The outermost window, with the frame. */
   readonly frame: number;
 }

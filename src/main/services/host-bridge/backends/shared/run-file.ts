@@ -16,7 +16,7 @@ export interface ProcessRun {
   readonly spawnError?: { readonly code: string; readonly message: string };
 }
 
-export interface RunOptions {
+interface RunOptions {
   readonly timeoutMs?: number;
   /** Of either stream, in bytes. */
   readonly maxBuffer?: number;

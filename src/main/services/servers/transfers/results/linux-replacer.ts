@@ -110,7 +110,7 @@ async function backedUp({
 }
 
 /** Works on the entry in the very folder that was granted; missing folders on the way are made. */
-export async function withMutationPath<Result>(
+async function withMutationPath<Result>(
   root: GrantedFolder,
   path: string,
   work: (target: HeldEntry) => Promise<Result>,

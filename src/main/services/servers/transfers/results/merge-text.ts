@@ -32,7 +32,7 @@ export async function mergeTransferText(
 }
 
 /** Null for what isn't text, or wouldn't be the same once it is written again. */
-export function utf8Text(bytes: Uint8Array): string | null {
+function utf8Text(bytes: Uint8Array): string | null {
   if (bytes.includes(0)) return null;
   const text = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString();
   return text.includes('\ufffd') || Buffer.byteLength(text) !== bytes.length ? null : text;

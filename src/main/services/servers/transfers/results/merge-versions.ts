@@ -21,7 +21,7 @@ export type MergeDecision =
     }
   | { readonly kind: 'conflict'; readonly reason: string };
 
-export function sameVersion(one: FileVersion, other: FileVersion): boolean {
+function sameVersion(one: FileVersion, other: FileVersion): boolean {
   return one.digest === other.digest && one.executable === other.executable;
 }
 

@@ -32,7 +32,7 @@ import { reviewResult, type StoredResultReview, storedReviewSchema } from './rev
 
 const SETTING = 'remoteResultReviews';
 
-export interface ResultGrants {
+interface ResultGrants {
   /** Fails when the user has withdrawn the folder. */
   get(grantId: string): StoredTransferGrant;
   /** Does one thing with a folder at a time. */
