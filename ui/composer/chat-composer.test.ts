@@ -240,6 +240,10 @@ test('plan mode shows, and is entered and left by key and by pointer', async () 
   await expect.poll(agents).toEqual(['verdal-plan', null]);
   await page.keyboard.type('on');
   expect(await field.inputValue()).toBe('on');
+
+  await page.evaluate('show("ruled")');
+  await page.getByTitle('Replace them first').and(button('Plan')).waitFor();
+  expect(await button('Plan').isEnabled()).toBe(false);
 });
 
 test('pasted and dropped files become cards, with a warning of pictures that the model cannot see', async () => {

@@ -71,6 +71,7 @@ export function ChatComposer({ autoFocus = false }: { readonly autoFocus?: boole
         rules={rules}
         field={field}
         autoFocus={autoFocus}
+        planBlocked={serverPolicyOf ? t('remote.policyFirst') : undefined}
         chips={
           <TaskSettingsChips
             settings={settings}

@@ -29,6 +29,8 @@ interface ComposerBoxProps {
   readonly rules: SendRules;
   readonly field: RefObject<HTMLTextAreaElement | null>;
   readonly autoFocus: boolean;
+  /** Why plan mode can't be entered or left. */
+  readonly planBlocked: string | undefined;
   /** What the agent may do. */
   readonly chips: ReactNode;
   /** What the task uses up, and its model. */
@@ -36,7 +38,7 @@ interface ComposerBoxProps {
 }
 
 export function ComposerBox(props: ComposerBoxProps) {
-  const { chat, settings, rules, field, autoFocus, chips, side } = props;
+  const { chat, settings, rules, field, autoFocus, planBlocked, chips, side } = props;
   const { refused, banner, movedProject } = rules;
   const t = useT();
   const app = useApp();
@@ -97,6 +99,7 @@ export function ComposerBox(props: ComposerBoxProps) {
               {chips}
               <PlanChip
                 planning={planning}
+                blocked={planBlocked}
                 onToggle={() => act(() => app.chatSettings.togglePlanMode())}
               />
             </>

@@ -12,6 +12,7 @@ import '../tokens.css';
 import '../base.css';
 
 const command = (name: string) => ({ id: name, name, description: '', template: `${name} $1` });
+const executionTarget = { kind: 'remote', connectionId: 'own', directory: '/srv' } as const;
 const taken =
   'send stop compact updateSettings holdQueued editQueued moveQueued clearQueue resumeQueue';
 
@@ -31,6 +32,7 @@ const host = await startScriptedWindow({
     chat('idle', { settings: { ...chat('').settings, modelId: 'blind' } }),
     chat('busy', { settings: { ...chat('').settings, modelId: 'blind' }, status: 'running' }),
     chat('modelless'),
+    chat('ruled', { settings: { ...chat('').settings, executionTarget }, remotePolicy: 'server' }),
   ],
   'agent.queues': { busy: { items: ['one', 'two', 'three'].map(queued), paused: null } },
 });

@@ -5,11 +5,13 @@ import './plan-chip.css';
 
 interface PlanChipProps {
   readonly planning: boolean;
+  /** Why that can't be changed now. */
+  readonly blocked: string | undefined;
   readonly onToggle: () => void;
 }
 
 /** Switches plan mode. While that is on, a cross shows the way out. */
-export function PlanChip({ planning, onToggle }: PlanChipProps) {
+export function PlanChip({ planning, blocked, onToggle }: PlanChipProps) {
   const t = useT();
   return (
     <Chip
@@ -18,7 +20,8 @@ export function PlanChip({ planning, onToggle }: PlanChipProps) {
       caret={false}
       on={planning}
       aria-pressed={planning}
-      title={t(planning ? 'composer.plan.leave' : 'composer.plan.enter')}
+      disabled={blocked !== undefined}
+      title={blocked ?? t(planning ? 'composer.plan.leave' : 'composer.plan.enter')}
       onClick={onToggle}
     >
       {t('composer.plan')}

@@ -71,6 +71,8 @@ export const ERROR_TEXT_KEYS = {
   'remote-chat-delete-pending': 'chats.deletePending',
   'decision-already-settled': 'decisions.error.settled',
   'decision-permission-user-only': 'decisions.error.userOnly',
+  'remote-explicit-server-policy-replacement-required': 'remote.policyFirst',
+  'remote-settings-require-idle-session': 'remote.changeWhenIdle',
   'remote-decision-delegation-requires-server-authority': 'decisions.error.remoteDelegation',
   'decision-agent-missing': 'decisions.error.agentMissing',
   'decision-delegation-in-progress': 'decisions.error.delegationInProgress',

@@ -58,6 +58,14 @@ export const SERVERS_TEXTS = areaTexts({
     ru: 'Задача выполняется по правилам самого сервера. Verdal не может подтвердить, что они совпадают с одним из режимов подтверждений. Для этой задачи их можно заменить.',
     en: 'The task runs under the server’s own rules. Verdal cannot confirm that they match one of the approval modes. You can replace them for this task.',
   },
+  'remote.policyFirst': {
+    ru: 'Задача идёт по правилам самого сервера. Сначала замените их: кнопка «Правила сервера» под сообщением.',
+    en: 'The task runs under the server’s own rules. Replace them first: press “Server rules” below the message.',
+  },
+  'remote.changeWhenIdle': {
+    ru: 'Задача на сервере ещё работает. Измените это, когда она закончит, или остановите её.',
+    en: 'The task on the server is still working. Change this when it is done, or stop it.',
+  },
   'remote.replacePolicy': {
     ru: 'Заменить режимом подтверждений',
     en: 'Replace with an approval mode',
