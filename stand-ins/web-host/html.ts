@@ -1,4 +1,5 @@
-/** The host's own few pages. */
+/** The host's own few pages, and what it adds to the application's. */
+import type { RouterAddresses } from './router-sign-in.ts';
 
 const ENTITIES: Readonly<Record<string, string>> = {
   '&': '&amp;',
@@ -10,6 +11,16 @@ const ENTITIES: Readonly<Record<string, string>> = {
 /** A text as it stands in a page. */
 export function textOf(text: string): string {
   return text.replace(/[&<>"]/g, character => ENTITIES[character] ?? character);
+}
+
+/**
+ * The application names pages of its router by the address that its core uses. Browsers would warn of a
+ * stand-in's certificate there.
+ */
+export function withRouterPages(html: string, { url, pages }: RouterAddresses, nonce: string) {
+  const script = `open = (open => (address, ...rest) =>
+    open(String(address).replace(${JSON.stringify(url)}, ${JSON.stringify(pages)}), ...rest))(open);`;
+  return html.replace('<head>', `<head><script nonce="${nonce}">${script}</script>`);
 }
 
 export function htmlPage(title: string, body: string): string {

@@ -1,5 +1,5 @@
 /** What the host answers over HTTP. */
-import { createHash } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { createReadStream, existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
@@ -11,7 +11,7 @@ import { contentSecurityPolicy } from '../../src/shared/csp.ts';
 import { BodyAccumulator } from '../../src/shared/node/http-bodies.ts';
 import { isRecord, messageOf } from '../../src/shared/unknown-values.ts';
 import { WEB_HOST_PATHS, WEB_SESSION_HEADER } from '../../src/shared/web-host/web-host-protocol.ts';
-import { htmlPage, textOf } from './html.ts';
+import { htmlPage, textOf, withRouterPages } from './html.ts';
 import type { WebHost } from './web-host.ts';
 
 const COOKIE = 'tarn-web-session';
@@ -230,22 +230,24 @@ async function sendRelease({ url, response }: Exchange): Promise<void> {
 }
 
 /** The built pages, as any web server has them. */
-async function sendPage({ url, response }: Exchange): Promise<void> {
+async function sendPage({ host, url, response }: Exchange): Promise<void> {
   const asked = decodeURIComponent(url.pathname);
   const file = resolve(PAGES, `.${asked === '/' ? '/index.html' : asked}`);
   const type = PAGE_TYPES[extname(file)];
   const content = file.startsWith(PAGES) && type ? await readFile(file).catch(() => null) : null;
   if (!content || !type) return fail(response, 404);
+  const nonce = randomBytes(16).toString('base64url');
   response.writeHead(200, {
     'Content-Type': type,
     // A page that stands in others brings its own.
     ...(asked !== '/widget-frame.html' && {
-      'Content-Security-Policy': contentSecurityPolicy({}),
+      'Content-Security-Policy': contentSecurityPolicy({ nonce }),
     }),
     'Cache-Control': asked.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     'X-Content-Type-Options': 'nosniff',
   });
-  response.end(content);
+  const isApplication = basename(file) === 'index.html';
+  response.end(isApplication ? withRouterPages(String(content), host.router, nonce) : content);
 }
 
 async function bodyOf(request: IncomingMessage): Promise<Buffer> {

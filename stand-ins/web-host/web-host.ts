@@ -31,6 +31,7 @@ export class WebHost implements AsyncDisposable {
   readonly core: Core;
   readonly links: PageLinks;
   readonly consents: Consents;
+  readonly router: RouterAddresses;
   readonly signIn: RouterSignIn;
   readonly server: LoopbackServer;
   readonly #sessionFile: string;
@@ -91,6 +92,7 @@ export class WebHost implements AsyncDisposable {
     this.core = parts.core;
     this.links = parts.links;
     this.consents = parts.consents;
+    this.router = parts.router;
     this.signIn = new RouterSignIn(parts.router);
     this.server = server;
     this.#sessionFile = join(folder, 'browser-session');
