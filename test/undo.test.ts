@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { existsSync, lstatSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -75,9 +75,7 @@ function stateOf(folder: string): Record<string, string> {
   for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     const stats = lstatSync(join(folder, name));
     if (!stats.isFile()) continue;
-    const digest = createHash('sha256')
-      .update(readFileSync(join(folder, name)))
-      .digest('hex');
+    const digest = hash('sha256', readFileSync(join(folder, name)));
     state[name] = `${stats.mode.toString(8)} ${digest}`;
   }
   return state;

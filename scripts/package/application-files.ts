@@ -1,5 +1,5 @@
 /** Gathers what runs on the user's computer, and nothing that only serves its development. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import {
   chmodSync,
   copyFileSync,
@@ -110,9 +110,7 @@ async function copyEngine(folder: string) {
   const program = join(folder, 'tarn-agent');
   copyFileSync(engine.path, program);
   chmodSync(program, 0o755);
-  const digest = createHash('sha256')
-    .update(await readFile(program))
-    .digest('hex');
+  const digest = hash('sha256', await readFile(program));
   return { [`${process.platform}-${process.arch}`]: [digest] };
 }
 

@@ -1,5 +1,5 @@
 /** What a feed tells of a release. Its maker puts these files and the package into its "releases" folder. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import {
@@ -17,7 +17,7 @@ export async function describeRelease(
   const name = basename(file);
   const { size } = statSync(file);
   const checksums = `SHA256SUMS-v${version}.txt`;
-  const sha256 = createHash('sha256').update(readFileSync(file)).digest('hex');
+  const sha256 = hash('sha256', readFileSync(file));
   writeFileSync(join(folder, checksums), `${sha256}  ${name}\n`);
   const date = new Date().toISOString();
   writeJson('downloads.json', { version, date, files: [{ name, size }], checksums });

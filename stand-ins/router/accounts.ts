@@ -1,5 +1,5 @@
 /** The accounts of the stand-in, their keys, and what both have used. */
-import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { hash, randomBytes, randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { AccountUser } from '../../src/domain/account/auth-state.ts';
@@ -190,7 +190,7 @@ export class Accounts {
 }
 
 function digestOf(key: string): string {
-  return createHash('sha256').update(key).digest('hex');
+  return hash('sha256', key);
 }
 
 function today(): string {

@@ -1,5 +1,5 @@
 /** Codes that the sign-in page hands to a device, each good for one exchange with its PKCE verifier. */
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import type { AccountUser } from '../../src/domain/account/auth-state.ts';
 import { HttpFailure } from './http-failure.ts';
 
@@ -24,7 +24,7 @@ export class DeviceSignIns {
     const grant = this.#grants.get(code);
     // A code that somebody tried is used up, whatever came of it.
     this.#grants.delete(code);
-    const challenge = createHash('sha256').update(verifier).digest('base64url');
+    const challenge = hash('sha256', verifier, 'base64url');
     if (!grant || grant.until < Date.now() || grant.challenge !== challenge) {
       throw new HttpFailure({ refuse: 400, message: 'Invalid or expired sign-in code' });
     }

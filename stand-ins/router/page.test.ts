@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -17,7 +17,7 @@ test('a developer signs in on the page, and stays signed in when the stand-in st
   const asked = new URLSearchParams({
     client: 'tarn-verdal-desktop',
     device: 'vera-laptop',
-    challenge: createHash('sha256').update(verifier).digest('base64url'),
+    challenge: hash('sha256', verifier, 'base64url'),
     port: String(callback.port),
     state: 'this attempt',
   });

@@ -2,7 +2,7 @@
  * Lists of files with their digests, as servers make them. The application has code for the same:
  * this is written apart from it, so that a fault of either shows.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
@@ -19,7 +19,7 @@ export interface Manifest {
 }
 
 export function sha256(content: Uint8Array | string): string {
-  return createHash('sha256').update(content).digest('hex');
+  return hash('sha256', content);
 }
 
 /** Names the content of a folder, whatever the order of its files. */

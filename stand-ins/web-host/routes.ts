@@ -1,5 +1,5 @@
 /** What the host answers over HTTP. */
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { createReadStream, existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
@@ -110,7 +110,7 @@ async function sendConfig({ host, request, response }: Exchange): Promise<void> 
       downloads: '/desktop-downloads.json',
     }),
     ...(user !== null && {
-      bootScope: createHash('sha256').update(`${host.url} ${user}`).digest('base64url'),
+      bootScope: hash('sha256', `${host.url} ${user}`, 'base64url'),
     }),
   });
 }

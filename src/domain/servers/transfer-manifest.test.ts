@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { expect, test } from 'vitest';
 import {
   manifestText,
@@ -6,7 +6,7 @@ import {
   transferManifestSchema,
 } from './transfer-manifest.ts';
 
-const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
+const sha256 = (text: string) => hash('sha256', text);
 
 function file(path: string, content = path, bytes = content.length) {
   return { path, digest: sha256(content), bytes, executable: false };

@@ -1,4 +1,4 @@
-import { createHash, timingSafeEqual } from 'node:crypto';
+import { hash, timingSafeEqual } from 'node:crypto';
 
 /** Takes the same time whatever was given, so that nobody can guess a secret piece by piece. */
 export function sameSecret(given: string, expected: string): boolean {
@@ -7,5 +7,5 @@ export function sameSecret(given: string, expected: string): boolean {
 }
 
 function digestOf(text: string): Buffer {
-  return createHash('sha256').update(text).digest();
+  return hash('sha256', text, 'buffer');
 }

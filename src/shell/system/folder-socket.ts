@@ -1,5 +1,5 @@
 /** A socket that belongs to a folder: whoever knows the folder can reach its listener. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { chmodSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
@@ -51,7 +51,7 @@ export function callFolder(folder: string): Promise<boolean> {
  */
 function withSocketPath<T>(folder: string, use: (path: string) => T): T {
   if (isWindows) {
-    const name = createHash('sha256').update(folder.toLowerCase()).digest('hex');
+    const name = hash('sha256', folder.toLowerCase());
     return use(`\\\\.\\pipe\\${name}`);
   }
   const path = join(folder, SOCKET);

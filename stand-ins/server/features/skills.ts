@@ -1,5 +1,4 @@
 /** The skills of a server: kept whole, and laid out in the home of its agents for those who may use them. */
-import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -17,6 +16,7 @@ import {
 import { KeptState } from '../../kept-state.ts';
 import { parsed, Refusal } from '../answer.ts';
 import { GUEST_HOME, GUEST_PATH } from '../box.ts';
+import { sha256 } from '../manifest.ts';
 import { handedOver } from './handed-over.ts';
 
 const FOLDER = 'skills';
@@ -157,8 +157,4 @@ function problemOf(
 function hasTool(tool: string): boolean {
   if (OWN_TOOLS.includes(tool)) return true;
   return GUEST_PATH.split(':').some(folder => existsSync(join(folder, tool)));
-}
-
-function sha256(data: string | Uint8Array): string {
-  return createHash('sha256').update(data).digest('hex');
 }

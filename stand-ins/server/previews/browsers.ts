@@ -1,5 +1,5 @@
 /** The browsers of a server: one for each directory in which its agents work. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
@@ -50,7 +50,7 @@ export class Browsers implements AsyncDisposable {
 
   #at(payload: unknown): ServerBrowser {
     const { directory } = parsed(placeSchema, payload);
-    const scope = createHash('sha256').update(directory).digest('hex');
+    const scope = hash('sha256', directory);
     const browser =
       this.#browsers.get(scope) ?? new ServerBrowser(scope, join(this.#folder, scope));
     this.#browsers.set(scope, browser);

@@ -1,5 +1,5 @@
 /** A whole set of small speech models, with the detector that people really use. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { MANIFEST_FILE } from '../../../src/main/services/calls/speech/models/installed-models.ts';
@@ -46,7 +46,7 @@ export function manifestOf(models: ModelSet, site = 'https://models.test'): Mode
     version: 1,
     files: MODEL_FILES.map(({ role, path }) => {
       const bytes = Buffer.from(models.get(role) ?? '');
-      const sha256 = createHash('sha256').update(bytes).digest('hex');
+      const sha256 = hash('sha256', bytes);
       return { role, path, url: `${site}/${path}`, size: bytes.length, sha256 };
     }),
   };

@@ -1,6 +1,6 @@
 /** The Windows program that runs virtual machines, played on Linux for one test. */
 import { execFileSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { chownSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
@@ -74,7 +74,7 @@ export function standInWsl() {
       const path = join(state, `image-${version}.tar.gz`);
       chownSync(join(root, 'home/agent'), 1000, 1000);
       execFileSync('tar', ['-czf', path, '-C', root, '.']);
-      return { path, sha256: createHash('sha256').update(readFileSync(path)).digest('hex') };
+      return { path, sha256: hash('sha256', readFileSync(path)) };
     },
     driver(image: ResolvedRootfs, options: Partial<WslDriverOptions> = {}): WslDriver {
       return new WslDriver({

@@ -1,5 +1,5 @@
 /** How accounts, and the servers enrolled for them, are told apart on this computer. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 
 /** Account profile ids name folders, so they never hold anything else. */
 const PROFILE_ID_LENGTH = 24;
@@ -23,10 +23,7 @@ export function accountBindingIdentity(routerUrl: string, email: string): string
 
 export function accountProfileId(routerUrl: string, email: string): string {
   const account = normalizedAccount(routerUrl.trim(), email);
-  return createHash('sha256')
-    .update(`${account.routerUrl}\0${account.email}`)
-    .digest('hex')
-    .slice(0, PROFILE_ID_LENGTH);
+  return hash('sha256', `${account.routerUrl}\0${account.email}`).slice(0, PROFILE_ID_LENGTH);
 }
 
 export function serverBindingKey(identity: string, serverId: string): string {

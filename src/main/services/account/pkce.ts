@@ -1,5 +1,5 @@
 /** Proof Key for Code Exchange: only whoever began a sign-in can finish it (RFC 7636, method S256). */
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 
 /** Base64 that an address can carry as it is. */
 function base64url(bytes: Uint8Array): string {
@@ -12,5 +12,5 @@ export function randomText(bytes: number): string {
 }
 
 export function pkceChallenge(verifier: string): string {
-  return base64url(createHash('sha256').update(verifier).digest());
+  return base64url(hash('sha256', verifier, 'buffer'));
 }

@@ -2,7 +2,7 @@
  * Shows the page of a chat's agent to a window of another computer, as still pictures. Each picture
  * has a revision, and whoever acts names the one that they see: nobody clicks on what has changed.
  */
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { AgentTabAction } from '../../../domain/browser/agent-tab.ts';
 import {
@@ -173,7 +173,7 @@ function framedSize({ width, height }: ViewportSize): FramedSize {
 }
 
 function scopeOf(chatId: string): string {
-  return createHash('sha256').update(`agent-tab\0${chatId}`).digest('hex');
+  return hash('sha256', `agent-tab\0${chatId}`);
 }
 
 /** A JPEG file as base64; null when it can't be made small enough. */

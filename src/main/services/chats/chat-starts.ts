@@ -2,7 +2,7 @@
  * Starts each chat with its first message once, however often a window asks for it. What is about to
  * happen is on record before it happens, so that this holds even if the application ends in between.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { chatIdForRequest } from '../../../domain/chats/chat-ids.ts';
 import type { ChatRecord, MessageRecord, UserMessage } from '../../../domain/chats/chat-records.ts';
 import { isOutcomeUnknown, VerdalError } from '../../../domain/ports/port-errors.ts';
@@ -196,5 +196,5 @@ export class ChatStarts {
 function digestOf({ settings, message }: ChatStartRequest): string {
   const { text, attachments } = message;
   const asked = { settings, text, attachments: attachments.map(({ id }) => id) };
-  return createHash('sha256').update(JSON.stringify(asked)).digest('hex');
+  return hash('sha256', JSON.stringify(asked));
 }

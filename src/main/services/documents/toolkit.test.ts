@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { once } from 'node:events';
 import {
   cpSync,
@@ -142,7 +142,7 @@ async function servedUv(folder: string) {
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
   const url = `http://127.0.0.1:${port}/${ARCHIVE}`;
-  const sha256 = createHash('sha256').update(data).digest('hex');
+  const sha256 = hash('sha256', data);
   const pinned: PinnedFiles = { [ARCHIVE]: { url, size: statSync(archive).size, sha256 } };
   return { pinned, requests: () => asked };
 }

@@ -2,7 +2,7 @@
  * The notes that agents keep from task to task, and what the user wants every agent to know. Agents
  * write their notes themselves, at any time: so each file is looked at before it is read.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { realpathSync } from 'node:fs';
 import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
@@ -47,7 +47,7 @@ export class MemoryService {
   directory(scope: MemoryScope): string {
     if (scope === null) return join(this.#root, MEMORY_DIR);
     const project = pathCaseKey(canonicalPath(scope).replace(/[\\/]+$/, ''));
-    return join(this.#root, PROJECT_MEMORY_DIR, createHash('sha256').update(project).digest('hex'));
+    return join(this.#root, PROJECT_MEMORY_DIR, hash('sha256', project));
   }
 
   /** Gives the folder; it is the agent's to write in, so it must lead nowhere else. */

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -17,5 +17,5 @@ test.each([
   await programDigest(program);
   writeFileSync(program, 'evil');
   utimesSync(program, atime, mtime);
-  expect(await programDigest(program)).toBe(createHash('sha256').update('evil').digest('hex'));
+  expect(await programDigest(program)).toBe(hash('sha256', 'evil'));
 });

@@ -2,7 +2,7 @@
  * Gives every widget, recording and folder with a web page an address with a host of its own: there
  * it runs apart from the application and from all other previews.
  */
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { messageOf } from '../../../shared/unknown-values.ts';
@@ -99,7 +99,7 @@ export class Previews {
 
   /** The same HTML has the same address, in every run. */
   openWidget(html: string): string {
-    const token = createHash('sha256').update(html).digest().toString('hex', 0, TOKEN_BYTES);
+    const token = hash('sha256', html, 'buffer').toString('hex', 0, TOKEN_BYTES);
     this.#widgets.put(token, this.#widgets.get(token) ?? widgetDocument(html));
     return previewUrl(token, WIDGET_FILE);
   }

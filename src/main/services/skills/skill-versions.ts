@@ -2,7 +2,7 @@
  * Keeps skills as they were when a task was planned. A version is known by the digest of its files;
  * it goes when there is no room for another one and nobody names it any more.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { constants } from 'node:fs';
 import { lstat, mkdir, open, readdir, realpath, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -54,7 +54,7 @@ export class SkillVersions {
     const files = content.map(({ path, data }) => ({
       path,
       bytes: data.length,
-      sha256: sha256(data),
+      sha256: hash('sha256', data),
       data: Buffer.from(data).toString('base64'),
     }));
     const digest = localDigest(name, files);
@@ -88,7 +88,7 @@ export class SkillVersions {
       platforms.length + tools.length + services.length === 0 &&
       snapshot.files.every(file => {
         const data = Buffer.from(file.data, 'base64');
-        return data.length === file.bytes && sha256(data) === file.sha256;
+        return data.length === file.bytes && hash('sha256', data) === file.sha256;
       });
     if (!isIntact) throw unavailable();
     return snapshot;
@@ -149,12 +149,8 @@ export function localDigest(
   name: string,
   files: readonly Pick<SnapshotFile, 'path' | 'bytes' | 'sha256'>[],
 ): string {
-  const lines = files.map(({ path, bytes, sha256: hash }) => `${path}:${bytes}:${hash}`);
-  return sha256(`${name}\n\n\n\n${lines.join('\n')}`);
-}
-
-function sha256(data: string | Uint8Array): string {
-  return createHash('sha256').update(data).digest('hex');
+  const lines = files.map(file => `${file.path}:${file.bytes}:${file.sha256}`);
+  return hash('sha256', `${name}\n\n\n\n${lines.join('\n')}`);
 }
 
 function unavailable(): Error {

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import {
   chmodSync,
   lstatSync,
@@ -257,7 +257,7 @@ function stateOf(folder: string): Record<string, string> {
       continue;
     }
     const content = entry.isSymbolicLink() ? readlinkSync(path) : readFileSync(path);
-    const digest = createHash('sha256').update(content).digest('hex');
+    const digest = hash('sha256', content);
     state[path.slice(folder.length + 1)] = `${lstatSync(path).mode.toString(8)} ${digest}`;
   }
   return state;

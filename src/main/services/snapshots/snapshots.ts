@@ -3,7 +3,7 @@
  * folder, and nothing is ever written into a folder by looking at it. The worker does one operation
  * after another, so that none of them meets a store half-way.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type {
@@ -105,9 +105,7 @@ export class Snapshots {
   }
 
   gitdir(chatId: string, folder: string): string {
-    const key = createHash('sha256')
-      .update(pathCaseKey(resolve(folder)))
-      .digest('hex');
+    const key = hash('sha256', pathCaseKey(resolve(folder)));
     return join(this.#root, chatId, key.slice(0, 16));
   }
 

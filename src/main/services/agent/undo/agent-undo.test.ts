@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { lstatSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -158,7 +158,7 @@ function stateOf(folder: string): Record<string, string> {
   for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     const path = join(folder, name);
     const stats = lstatSync(path);
-    const digest = stats.isFile() && createHash('sha256').update(readFileSync(path)).digest('hex');
+    const digest = stats.isFile() && hash('sha256', readFileSync(path));
     state[name] = `${stats.mode.toString(8)} ${digest}`;
   }
   return state;

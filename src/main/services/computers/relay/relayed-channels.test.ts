@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { expect, test } from 'vitest';
 import type { FrameFault } from '../../../../../stand-ins/router/computers/relay-faults.ts';
 import { startStandInRouter } from '../../../../../stand-ins/router/start.ts';
@@ -27,7 +27,7 @@ async function connected() {
 
 const PATIENCE = { timeout: PATIENCE_MS };
 
-const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
+const sha256 = (text: string) => hash('sha256', text);
 
 test('16 MiB arrive as they were sent, and the relay can read none of it', async () => {
   await using pair = await connected();

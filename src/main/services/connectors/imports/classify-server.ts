@@ -1,5 +1,5 @@
 /** What becomes of one definition: a service of our catalogue, one run or reached as it stands, or nothing. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import type { ConnectorCatalogEntry } from '../../../../domain/connectors/connector-catalog.ts';
 import type {
   ConnectorImportItem,
@@ -92,5 +92,5 @@ function hasHeaders({ headers = {}, envHeaders = {}, bearerEnv }: ImportedServer
 
 /** The same for the same definition, so that importing it again replaces it. */
 function hostedConnectorId(key: string): string {
-  return `imported_${createHash('sha256').update(key).digest('hex').slice(0, 24)}`;
+  return `imported_${hash('sha256', key).slice(0, 24)}`;
 }

@@ -2,7 +2,7 @@
  * Shows office documents without knowing their formats: the toolkit turns each version of a file,
  * once, into something that a window can show, and that is kept in a folder of ours.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { lstat, mkdir, rm, stat, utimes } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { DocumentPreview } from '../../../../domain/documents/document-preview.ts';
@@ -156,7 +156,7 @@ function isFailed(made: MadePreview | FailedPreview): made is FailedPreview {
 }
 
 function digestOf(data: string | Uint8Array): string {
-  return createHash('sha256').update(data).digest('hex').slice(0, KEY_DIGITS);
+  return hash('sha256', data).slice(0, KEY_DIGITS);
 }
 
 function copyName(name: string): string {

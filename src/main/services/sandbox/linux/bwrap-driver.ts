@@ -2,7 +2,7 @@
  * The process sandbox of Linux. Each program runs in a bubblewrap of its own, which shows it nothing
  * but the system, the granted folders and the chats' work folders, and no network but ours.
  */
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { lstat, readdir, readlink } from 'node:fs/promises';
 import { homedir } from 'node:os';
@@ -418,7 +418,7 @@ export class BwrapDriver implements SandboxDriver {
 
   /** Two instances with profiles of their own must not take each other's sockets away. */
   #bridgeName(): string {
-    const profile = createHash('sha256').update(this.#scope.dataDir).digest('hex');
+    const profile = hash('sha256', this.#scope.dataDir);
     return `bwrap-${profile.slice(0, 8)}`;
   }
 

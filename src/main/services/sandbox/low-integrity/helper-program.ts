@@ -2,7 +2,7 @@
  * The program that starts commands with few rights and sets integrity labels. It comes as source text:
  * Windows has a compiler for it, which builds it on the user's computer once for each version.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join, win32 } from 'node:path';
 import { singleFlight } from '../../../../shared/single-flight.ts';
@@ -65,7 +65,7 @@ export class HelperProgram {
 
   async #source(): Promise<{ readonly text: string; readonly path: string }> {
     const text = await readFile(WINDOWS_HELPER_SOURCE, 'utf8');
-    const digest = createHash('sha256').update(text).digest('hex').slice(0, DIGEST_CHARS);
+    const digest = hash('sha256', text).slice(0, DIGEST_CHARS);
     return { text, path: win32.join(this.#options.folder, `${PROGRAM_PREFIX}${digest}.exe`) };
   }
 

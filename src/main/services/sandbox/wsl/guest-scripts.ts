@@ -1,5 +1,5 @@
 /** The scripts of the application in the virtual machine. They follow its version, not the image's. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { tolerateMissing } from '../../../../shared/node/file-errors.ts';
@@ -46,7 +46,7 @@ export async function installGuestScripts(
     if (script === null) continue;
     // A checkout on Windows may have changed the line ends, which Linux doesn't take.
     const text = script.replaceAll('\r\n', '\n');
-    if (digests.get(path) === createHash('sha256').update(text).digest('hex')) continue;
+    if (digests.get(path) === hash('sha256', text)) continue;
     await distribution.writeFile(path, text, '755');
     log(`guest script ${name} updated`);
   }

@@ -1,5 +1,5 @@
 /** An agent of the user's as the engine of a server knows it: hidden, and named by its content. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import {
   BASH_DENY_PATTERNS,
   READ_ONLY_TOOLS,
@@ -59,7 +59,7 @@ export function assertRemoteTaskPatterns(rules: readonly PermissionRule[]): void
 }
 
 function runtimeProfileName(config: RemoteAgentConfig): string {
-  const digest = createHash('sha256').update(runtimeCanonicalJson(config)).digest('hex');
+  const digest = hash('sha256', runtimeCanonicalJson(config));
   return `tarn-profile-${digest.slice(0, NAME_DIGITS)}`;
 }
 

@@ -1,5 +1,5 @@
 /** What one message carries to the outbox of a managed server. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { OUTBOX_FILES_BYTES_MAX } from '../../../../domain/servers/outbox.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
@@ -58,5 +58,5 @@ function hasBody(part: unknown): part is Payload & { readonly url: string } {
 }
 
 function digested({ url, ...part }: Payload & { readonly url: string }): Payload {
-  return { ...part, digest: createHash('sha256').update(url).digest('hex') };
+  return { ...part, digest: hash('sha256', url) };
 }

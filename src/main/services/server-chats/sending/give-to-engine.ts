@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import type { ServerChatContext } from '../agent-authority.ts';
 import { replyTo } from '../engine-answers.ts';
 import type { Delivery, ServerPromptPart } from '../journal-records.ts';
@@ -24,7 +24,7 @@ export function newMessageId(): string {
 
 /** To be saved before the message is given away: from then on it is never given again. */
 export function newDelivery(messageId: string, parts: readonly ServerPromptPart[]): Delivery {
-  const digest = createHash('sha256').update(JSON.stringify(parts)).digest('hex');
+  const digest = hash('sha256', JSON.stringify(parts));
   return { messageId, digest, createdAt: Date.now(), state: 'intent' };
 }
 

@@ -1,5 +1,5 @@
 /** Puts a file of this computer where the agent of a server that is connected directly reads it. */
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { z } from 'zod';
 import { portErrorCode, VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
@@ -57,7 +57,7 @@ async function put(
     upload: randomBytes(UPLOAD_ID_BYTES).toString('hex'),
     name,
     size: bytes.byteLength,
-    sha256: createHash('sha256').update(bytes).digest('hex'),
+    sha256: hash('sha256', bytes),
   };
   let offset = 0;
   for (;;) {

@@ -2,7 +2,7 @@
  * The regions of the managed cloud. Each is used with a grant of a few minutes, for which the router
  * is asked: the account's own key goes to nobody else.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { z } from 'zod';
 import { isRouterKey } from '../../../../domain/account/router-records.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
@@ -137,7 +137,7 @@ export class RemoteCloudService {
     const state = auth.current();
     const key = auth.key();
     if (state.kind !== 'signed-in' || !key) return undefined;
-    const deviceFingerprint = createHash('sha256').update(key).digest('hex');
+    const deviceFingerprint = hash('sha256', key);
     return { key, identity: { issuer: state.routerUrl, deviceFingerprint } };
   }
 }

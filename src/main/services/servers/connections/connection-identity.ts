@@ -2,7 +2,7 @@
  * What makes a server the same one when it is added again: it gets its old id back, and with it its
  * chats and projects.
  */
-import { createHash, X509Certificate } from 'node:crypto';
+import { hash, X509Certificate } from 'node:crypto';
 import { z } from 'zod';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { connectionMetadataSchema } from '../../../../domain/servers/remote-connections.ts';
@@ -70,11 +70,7 @@ export function certificatesIn(pem: string): readonly [X509Certificate, ...X509C
 
 /** The order of the certificates makes no difference. */
 function fingerprintOf(certificates: readonly X509Certificate[]): string {
-  const digests = [...new Set(certificates.map(({ raw }) => sha256(raw)))].sort();
+  const digests = [...new Set(certificates.map(({ raw }) => hash('sha256', raw)))].sort();
   const [only = ''] = digests;
-  return digests.length === 1 ? only : sha256(digests.join('\n'));
-}
-
-function sha256(content: string | Uint8Array): string {
-  return createHash('sha256').update(content).digest('hex');
+  return digests.length === 1 ? only : hash('sha256', digests.join('\n'));
 }

@@ -1,5 +1,5 @@
 /** What a server is given to keep of a connector, and how its engine reaches it. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import type { RemoteConnectorInput } from '../../../../domain/servers/server-connector-input.ts';
 import { ownValue } from '../../../../shared/unknown-values.ts';
@@ -46,12 +46,12 @@ export interface ConnectorRecord {
 
 /** The id under which servers keep the connector. */
 export function connectorKey(id: string): string {
-  return /^[0-9a-f]{32}$/.test(id) ? id : sha256(id).slice(0, 32);
+  return /^[0-9a-f]{32}$/.test(id) ? id : hash('sha256', id).slice(0, 32);
 }
 
 /** A command of this computer has the same id on the same server whenever it is published. */
 export function publishedConnectorId(connectionId: string, connectorId: string): string {
-  return `remote_${sha256(`${connectionId}:${connectorId}`).slice(0, 24)}`;
+  return `remote_${hash('sha256', `${connectionId}:${connectorId}`).slice(0, 24)}`;
 }
 
 export function commandDefinition(
@@ -108,10 +108,6 @@ export function assertPublishable(record: ConnectorRecord): void {
     return value;
   });
   if (Buffer.byteLength(text) > PUBLISHED_RECORD_BYTES) throw invalid();
-}
-
-function sha256(text: string): string {
-  return createHash('sha256').update(text).digest('hex');
 }
 
 function invalid(): VerdalError {

@@ -1,5 +1,5 @@
 /** What the account's router hands over of an enrolled server, and whether it can be trusted. */
-import { createHash, X509Certificate } from 'node:crypto';
+import { hash, X509Certificate } from 'node:crypto';
 import { isIPv4 } from 'node:net';
 import { z } from 'zod';
 import type { AccountUser } from '../../../../domain/account/auth-state.ts';
@@ -46,7 +46,7 @@ export function assertServerCertificate({
   try {
     const certificate = new X509Certificate(certificatePem);
     const now = Date.now();
-    const digest = createHash('sha256').update(certificate.raw).digest('hex');
+    const digest = hash('sha256', certificate.raw);
     const isGood =
       certificate.ca &&
       certificate.verify(certificate.publicKey) &&

@@ -2,7 +2,7 @@
  * Shows the browser with which the agents work in a directory of a server, and lets the user drive it.
  * An action counts only for the very view that the user saw.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import {
   REMOTE_BROWSER_IMAGE_MAX,
   viewIdentity,
@@ -122,7 +122,7 @@ export class RemoteBrowserService {
     if (kind !== 'opencode' || status !== 'connected') {
       throw new VerdalError('remote-browser-unavailable');
     }
-    const key = createHash('sha256').update(`${connectionId}\0${directory}`).digest('hex');
+    const key = hash('sha256', `${connectionId}\0${directory}`);
     return { connectionId, directory, key };
   }
 

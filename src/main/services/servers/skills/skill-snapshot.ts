@@ -1,5 +1,5 @@
 /** Makes of a skill of this computer what a server takes: all its files, and what it needs to run. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { extname } from 'node:path/posix';
 import type { z } from 'zod';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
@@ -46,7 +46,7 @@ export async function skillSnapshot(store: SkillStore, name: string): Promise<Sk
   const files = content.map(({ path, data }) => ({
     path,
     bytes: data.length,
-    sha256: sha256(data),
+    sha256: hash('sha256', data),
     data: Buffer.from(data).toString('base64'),
   }));
   return skillSnapshotSchema.parse({
@@ -68,7 +68,7 @@ function snapshotDigest({
 }: Pick<SkillSnapshot, 'name' | 'dependencies' | 'files'>): string {
   const needs = [platforms, tools, services].map(names => names.join(','));
   const listed = files.map(file => `${file.path}:${file.bytes}:${file.sha256}`);
-  return sha256([name, ...needs, ...listed].join('\n'));
+  return hash('sha256', [name, ...needs, ...listed].join('\n'));
 }
 
 function dependenciesOf(files: readonly SkillFile[], body: string): Dependencies {
@@ -99,10 +99,6 @@ function sorted<Name extends string>(names: readonly Name[]): Name[] {
 function textOf(files: readonly SkillFile[], path: string): string | undefined {
   const file = files.find(one => one.path === path);
   return file && Buffer.from(file.data).toString();
-}
-
-function sha256(data: string | Uint8Array): string {
-  return createHash('sha256').update(data).digest('hex');
 }
 
 function invalid(): VerdalError {

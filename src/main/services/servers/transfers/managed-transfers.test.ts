@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { expect, onTestFinished, test } from 'vitest';
 import { PATIENCE_MS } from '../../../../../test/support/patience.ts';
 import { openedStore } from '../../../../../test/support/records/opened-store.ts';
@@ -15,7 +15,7 @@ const CONTENTS = {
   'large.bin': Buffer.alloc(33 * MIB, 'large'),
 };
 
-const digestOf = (content: Uint8Array) => createHash('sha256').update(content).digest('hex');
+const digestOf = (content: Uint8Array) => hash('sha256', content);
 const files = Object.entries(CONTENTS).map(([path, content]) => ({
   path,
   digest: digestOf(content),

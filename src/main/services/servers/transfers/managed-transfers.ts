@@ -2,7 +2,7 @@
  * How folders reach a managed server and the results of its tasks come back: a list of the files, and
  * each content under its digest. Whoever takes the contents checks them.
  */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { z } from 'zod';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import {
@@ -98,7 +98,7 @@ export class ManagedTransfers {
     const path = `/v1/environments/${environmentId}/result`;
     const result = resultSchema.parse(await this.#options.management.call(id, path));
     const { manifest, digest, baseDigest } = result;
-    if (createHash('sha256').update(manifestText(manifest)).digest('hex') !== digest) {
+    if (hash('sha256', manifestText(manifest)) !== digest) {
       throw new VerdalError('remote-result-manifest-mismatch');
     }
     const digests = new Set(manifest.files.map(file => file.digest));

@@ -1,5 +1,5 @@
 /** The downloaded speech models, as the worker finds them. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { TranscriptionError } from '../../../../../domain/calls/transcription-errors.ts';
@@ -31,7 +31,7 @@ export class InstalledModels {
   checkedFile(role: string): string {
     const file = this.file(role);
     try {
-      const digest = createHash('sha256').update(readFileSync(file)).digest('hex');
+      const digest = hash('sha256', readFileSync(file));
       if (digest === this.#entry(role).sha256) return file;
     } catch (cause) {
       missing(cause);

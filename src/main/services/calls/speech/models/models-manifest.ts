@@ -1,5 +1,5 @@
 /** The list of a whole set of speech models: where each file comes from, and how it is known. */
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { join } from 'node:path';
 import { isIntegerWithin, isRecord } from '../../../../../shared/unknown-values.ts';
 
@@ -38,7 +38,7 @@ export function checkManifest(value: unknown): ModelsManifest {
 
 /** The set's own digest: any change of its list gives another one. */
 export function manifestDigest(manifest: ModelsManifest): string {
-  return createHash('sha256').update(JSON.stringify(manifest)).digest('hex');
+  return hash('sha256', JSON.stringify(manifest));
 }
 
 export function modelPath(root: string, { path }: Pick<ModelEntry, 'path'>): string {
