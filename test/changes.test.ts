@@ -54,8 +54,10 @@ test('what a task has changed is looked at, committed, pushed and replaced besid
 
   await hands.click('Закоммитить');
   await hands.type('правка');
-  await hands.click({ name: 'Закоммитить', within: { css: '[role=dialog]' } });
+  await hands.press('Control+Enter');
   await expect.poll(() => git('log', '-1', '--format=%s')).toBe('правка');
+  // With nothing left to commit, its button can't keep the focus.
+  await expect.poll(() => app.focused()).toBe('Обновить');
   expect(git('status', '--porcelain')).toBe('');
 
   const window = await screen.focused();

@@ -3,6 +3,7 @@ import { useHomeApp } from '../../app/app-context.tsx';
 import { useAction } from '../../app/use-action.ts';
 import { useT } from '../../app/use-t.ts';
 import { Button } from '../../kit/button.tsx';
+import { isSubmitKey } from '../../kit/submit-key.ts';
 import { TextArea } from '../../kit/text-area.tsx';
 import './new-peer-task-form.css';
 
@@ -30,8 +31,7 @@ export function NewPeerTaskForm({ deviceId, likeChatId, computer }: NewPeerTaskF
     );
   };
   const submitByKey = (event: KeyboardEvent) => {
-    const isWanted = event.key === 'Enter' && (event.ctrlKey || event.metaKey);
-    if (!isWanted || event.nativeEvent.isComposing) return;
+    if (!isSubmitKey(event)) return;
     event.preventDefault();
     submit();
   };

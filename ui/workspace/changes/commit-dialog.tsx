@@ -1,5 +1,5 @@
 /** Commits the files that the user chooses, in one repository after another. */
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { errorMessageText } from '../../../src/application/texts/error-texts.ts';
 import type { KnownChanges } from '../../../src/application/workspace/changes/git-action-sets.ts';
 import type { FileChange } from '../../../src/domain/git/repository-changes.ts';
@@ -11,6 +11,7 @@ import { Button } from '../../kit/button.tsx';
 import { Callout } from '../../kit/callout.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { Dialog } from '../../kit/overlays/dialog.tsx';
+import { isSubmitKey } from '../../kit/submit-key.ts';
 import { TextArea } from '../../kit/text-area.tsx';
 import { WindowedList } from '../../kit/windowed-list.tsx';
 import { ChangeLetter } from './change-status.tsx';
@@ -56,6 +57,11 @@ export function CommitDialog({ repos, message: proposed, onClose, onDone }: Comm
         setError(errorMessageText(t, failure.error));
       },
     );
+  const commitByKey = (event: KeyboardEvent) => {
+    if (!isSubmitKey(event)) return;
+    event.preventDefault();
+    if (isReady) void commit();
+  };
   const close = () => {
     if (!busy) onClose();
   };
@@ -92,6 +98,7 @@ export function CommitDialog({ repos, message: proposed, onClose, onDone }: Comm
           data-autofocus=""
           value={message}
           onChange={event => setMessage(event.target.value)}
+          onKeyDown={commitByKey}
         />
         <section className="commit-files" aria-label={t('git.commitSelect')}>
           <span className="field-label">{t('git.commitSelect')}</span>

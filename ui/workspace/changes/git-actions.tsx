@@ -1,8 +1,10 @@
+import { useLayoutEffect, useRef } from 'react';
 import type { Translator } from '../../../src/application/texts/translator.ts';
 import type { GitActionSets } from '../../../src/application/workspace/changes/git-action-sets.ts';
 import { useT } from '../../app/use-t.ts';
 import { IconButton } from '../../kit/icon-button.tsx';
 import type { IconName } from '../../kit/icon-paths.ts';
+import { focusablesOf, takesFocus } from '../../kit/overlays/focusables.ts';
 import { Spinner } from '../../kit/spinner.tsx';
 import type { GitSync } from './use-git-sync.ts';
 
@@ -17,8 +19,12 @@ export function GitActions({ sets, sync, onCommit }: GitActionsProps) {
   const t = useT();
   const { running } = sync;
   const syncing = running.has('push') || running.has('pull');
+  const actions = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (actions.current) leaveDeadButton(actions.current);
+  });
   return (
-    <div className="git-actions">
+    <div ref={actions} className="git-actions">
       <ActionButton
         icon="review"
         label={t('git.review')}
@@ -71,12 +77,21 @@ function ActionButton({ icon, label, hint, busy = false, disabled, onClick }: Ac
       title={hint ?? label}
       aria-description={hint}
       aria-busy={busy || undefined}
-      disabled={disabled || busy}
+      disabled={disabled && !busy}
       onClick={onClick}
     >
       {busy ? <Spinner size={16} /> : undefined}
     </IconButton>
   );
+}
+
+/** With nothing left to commit or to push, the pressed button can't keep the focus: the files take it. */
+function leaveDeadButton(actions: HTMLElement): void {
+  const focused = document.activeElement;
+  if (!focused?.matches(':disabled') || !actions.contains(focused)) return;
+  const bar = actions.closest('.changes-bar');
+  const stops = bar?.parentElement ? focusablesOf(bar.parentElement) : [];
+  takesFocus(stops.find(stop => !bar?.contains(stop)));
 }
 
 function pushHint(t: Translator, { push, ahead }: GitActionSets): string {
