@@ -2,7 +2,7 @@
 import { developmentSwitches } from '../../desktop/development-switches.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
-import { type LoadTools, loadUiTools } from './agent-tools.ts';
+import { type FileJudge, type LoadTools, uiTools } from './agent-tools.ts';
 import { createBinaryCheck } from './binary-check.ts';
 import {
   bridgeEndpoint,
@@ -28,7 +28,7 @@ export interface HostServicesOptions {
   /** The user's router key while signed in. */
   readonly key: () => string | undefined;
   /** Built later than these services. */
-  readonly agent: () => (RelayListener & CommandJudge & DesktopJudge) | undefined;
+  readonly agent: () => (RelayListener & CommandJudge & DesktopJudge & FileJudge) | undefined;
   readonly connectors: ConnectorGateway;
 }
 
@@ -38,7 +38,7 @@ export function createHostServices(options: HostServicesOptions): HostServices {
   const relay = createRelay({ ...options, trace: traceEvents });
   const egress = new EgressWiring(options);
   const gateways = new Gateways(platform.os);
-  const tools: LoadTools[] = [loadUiTools];
+  const tools: LoadTools[] = [uiTools(options.agent)];
   const desktop = () => desktopOptions(options);
   const bridge = createBridge(options.connectors, options.agent, desktop, tools);
   return {

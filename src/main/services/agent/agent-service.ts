@@ -33,6 +33,7 @@ import { ChatLanguageTools } from './environment/language-tools.ts';
 import { AgentEvents } from './events/agent-events.ts';
 import { AgentApprovals } from './permissions/agent-approvals.ts';
 import { callerSession } from './permissions/bridge-callers.ts';
+import { seesFile } from './permissions/seen-files.ts';
 import { AgentPrompt } from './prompt/agent-prompt.ts';
 import type { PromptAttachment } from './prompt/prompt-parts.ts';
 import { AgentSessions, type InChatOrder } from './sessions/agent-sessions.ts';
@@ -271,6 +272,11 @@ export class AgentService {
   async bridgeChat(toolSession: string): Promise<string | null> {
     const caller = await callerSession(this.context, toolSession);
     return caller?.state.chatId ?? null;
+  }
+
+  /** Whether the agents that use this tool session find a file there. */
+  seesFile(toolSession: string, path: string): Promise<boolean> {
+    return seesFile(this.context, toolSession, path);
   }
 
   /** Whether the chat's agent may do more than read: ask about calls, plan tasks, and the like. */

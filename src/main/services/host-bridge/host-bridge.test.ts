@@ -28,7 +28,7 @@ test('an engine finds the tools of the application, and each answers what the mo
     ['ui_chapter', { title: 'Tests' }, 'chapter'],
     ['ui_show', { pane: 'files', path: '/a', line: 1 }, 'pane'],
     ['ui_widget', { title: 'Map', html: 'Ж'.repeat(262_144) }, 'widget'],
-    ['ui_send_file', { path: '/no/such/file' }, 'file'],
+    ['ui_send_file', { path: '/a' }, 'file'],
     ['ui_propose_task', { title: 'Update', brief: 'Update it.' }, 'proposal card'],
   ] as const;
   for (const [name, input, subject] of calls) {
@@ -181,7 +181,10 @@ test('a closed bridge issues no token and leaves nobody connected', async () => 
 });
 
 async function bridgeWithTools(options: HostBridgeOptions = {}) {
-  const bridge = await startHostBridge({ registerTools: registerUiTools, ...options });
+  const bridge = await startHostBridge({
+    registerTools: server => registerUiTools(server, async path => path === '/a'),
+    ...options,
+  });
   onTestFinished(() => bridge.close());
   return {
     bridge,

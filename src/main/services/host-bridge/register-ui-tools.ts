@@ -16,13 +16,22 @@ const ANSWERS: Readonly<Record<UiTool, string>> = {
   propose_task: 'ok: the proposal card is in the feed; the user decides whether to start it.',
 };
 
-export function registerUiTools(server: McpServer): void {
+/** `seesFile` tells whether the calling agent finds a file there. */
+export function registerUiTools(
+  server: McpServer,
+  seesFile: (path: string) => Promise<boolean>,
+): void {
   for (const tool of UI_TOOLS) {
     const schema = UI_SCHEMAS[tool];
     const config = { description: UI_DESCRIPTIONS[tool], inputSchema: shownOnly(schema) };
-    server.registerTool(`ui_${tool}`, config, input => {
+    server.registerTool(`ui_${tool}`, config, async input => {
       const { error } = schema.safeParse(input);
-      return error ? { ...answer(faultsIn(error)), isError: true } : answer(ANSWERS[tool]);
+      if (error) return refusal(faultsIn(error));
+      if (tool === 'send_file') {
+        const { path } = UI_SCHEMAS.send_file.parse(input);
+        if (!(await seesFile(path))) return refusal(`path: there is no file ${path}`);
+      }
+      return answer(ANSWERS[tool]);
     });
   }
 }
@@ -36,6 +45,10 @@ function faultsIn({ issues }: z.ZodError): string {
   return issues
     .map(({ path, message }) => `${path.join('.') || 'arguments'}: ${message}`)
     .join('; ');
+}
+
+function refusal(text: string): CallToolResult {
+  return { ...answer(text), isError: true };
 }
 
 function answer(text: string): CallToolResult {
