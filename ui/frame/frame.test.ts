@@ -36,6 +36,21 @@ test('tells an error once, until it has gone or the user has closed it', async (
   await expect.poll(toasts).toEqual(['newer']);
 });
 
+test('a notice with a command to copy stays until the user closes it', async () => {
+  await using frame = await openFrame();
+  const { page, show, toasts } = frame;
+  await page.evaluate('app.toasts.toastKey("transcription.error.capture-unavailable", "error")');
+  await expect.poll(toasts).toEqual([expect.stringContaining('sudo apt install')]);
+  await page.clock.runFor(60_000);
+  expect(await toasts()).toHaveLength(1);
+  await page.locator('.toast button').click();
+  await expect.poll(toasts).toEqual([]);
+  await show(1, 'sudo apt install git');
+  await expect.poll(toasts).toHaveLength(1);
+  await page.clock.runFor(60_000);
+  expect(await toasts()).toHaveLength(1);
+});
+
 test('says what failed in the words of the user, and to developers in its own', async () => {
   await using frame = await openFrame();
   const { page, toasts } = frame;

@@ -7,7 +7,7 @@ import { useApp, useHomeApp, useHomeStore, useStore } from '../app/app-context.t
 import { useT } from '../app/use-t.ts';
 import { CalloutHostContext, type CalloutNotice } from '../kit/callout.tsx';
 import { ToastView } from '../kit/toast-view.tsx';
-import { toastText } from './toast-text.ts';
+import { holdsCommand, toastText } from './toast-text.ts';
 
 const storeToast = ({ ui }: AppState) => ui.toast;
 
@@ -28,6 +28,10 @@ export function ToastHost({ children }: { readonly children: ReactNode }) {
   useEffect(() => {
     if (toast) hide();
   }, [toast, hide]);
+
+  useEffect(() => {
+    if (toast && holdsCommand(text)) (shownToast ? app : home).toasts.keep(toast.id);
+  }, [toast, text, shownToast, app, home]);
 
   useEffect(() => {
     if (!toast?.reported || toast.text === text) return;
@@ -87,7 +91,7 @@ function useNotice() {
   };
 
   useEffect(() => {
-    if (!notice) return;
+    if (!notice || holdsCommand(notice.key)) return;
     const timer = setTimeout(hide, TOAST_MS);
     return () => clearTimeout(timer);
   }, [notice, hide]);

@@ -15,6 +15,11 @@ export function toastText(t: Translator, toast: Toast): string {
   return errorMessageText(t, errorCode === undefined ? text : new VerdalError(errorCode, text));
 }
 
+/** Then somebody wants to copy it, which takes longer than to read it. */
+export function holdsCommand(text: string): boolean {
+  return /\bsudo \S/.test(text);
+}
+
 function withReadableError(t: Translator, params: TextParams | undefined): TextParams | undefined {
   const error = params?.error;
   return typeof error === 'string' ? { ...params, error: errorMessageText(t, error) } : params;

@@ -1,4 +1,4 @@
-/** Short notices over the window, one at a time. They go by themselves. */
+/** Short notices over the window, one at a time. They go by themselves, unless they are kept. */
 import { portErrorCode, portErrorMessage } from '../../domain/ports/port-errors.ts';
 import type { TextKey, TextParams } from '../texts/translator.ts';
 import type { AppStore } from './app-store.ts';
@@ -53,6 +53,11 @@ export class Toasts {
   clear(id: number | undefined): void {
     if (id === undefined) return;
     this.#store.patch(({ ui }) => (ui.toast?.id === id ? { ui: { ...ui, toast: null } } : {}));
+  }
+
+  /** It stays until the user closes it, or another one comes. */
+  keep(id: number): void {
+    if (id === this.#lastId) clearTimeout(this.#timer);
   }
 
   dispose(): void {
