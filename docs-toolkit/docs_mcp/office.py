@@ -23,6 +23,13 @@ SETTINGS = {
     },
     "/org.openoffice.Office.Writer/Content/Update": {"Link": "0"},
     "/org.openoffice.Office.Calc/Content/Update": {"Link": "1"},
+    # Slides load what they link to all the same, so the way to any network ends here.
+    "/org.openoffice.Inet/Settings": {
+        "ooInetProxyType": "2",
+        "ooInetNoProxy": "",
+        **{f"ooInet{kind}ProxyName": "127.0.0.1" for kind in ("HTTP", "HTTPS", "FTP")},
+        **{f"ooInet{kind}ProxyPort": "9" for kind in ("HTTP", "HTTPS", "FTP")},
+    },
 }
 ALWAYS_RECALCULATE = {
     "/org.openoffice.Office.Calc/Formula/Load": {"OOXMLRecalcMode": "0", "ODFRecalcMode": "0"},
