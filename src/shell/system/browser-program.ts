@@ -1,5 +1,5 @@
-import { accessSync, constants, statSync } from 'node:fs';
 import { posix, win32 } from 'node:path';
+import { isProgramSync, searchFolders } from '../../shared/node/search-path.ts';
 import type { OsFamily } from '../shell.ts';
 import browserPrograms from './browser-programs.json' with { type: 'json' };
 
@@ -12,7 +12,7 @@ export interface BrowserSearch {
 
 /** The browser that draws the windows: the user's choice, or the first one installed. */
 export function findBrowserProgram(search: BrowserSearch): string {
-  const program = browserCandidates(search).find(isProgram);
+  const program = browserCandidates(search).find(isProgramSync);
   if (program !== undefined) return program;
   throw new Error(
     search.setting
@@ -23,18 +23,8 @@ export function findBrowserProgram(search: BrowserSearch): string {
 
 export function browserCandidates({ os, env, setting }: BrowserSearch): readonly string[] {
   const path = os === 'win32' ? win32 : posix;
-  // An empty or relative entry would run whatever lies in the current folder.
-  const folders = (env.PATH ?? '').split(path.delimiter).filter(path.isAbsolute);
+  const folders = searchFolders(env, os);
   return (setting ? [setting] : browserPrograms[os]).flatMap(place =>
     path.isAbsolute(place) ? [place] : folders.map(folder => path.join(folder, place)),
   );
-}
-
-function isProgram(file: string): boolean {
-  try {
-    accessSync(file, constants.X_OK);
-    return statSync(file).isFile();
-  } catch {
-    return false;
-  }
 }

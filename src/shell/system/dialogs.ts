@@ -1,7 +1,8 @@
 /** Asks the user in boxes and file dialogs of the desktop. */
-import { stat } from 'node:fs/promises';
+
 import { isAbsolute, join, resolve } from 'node:path';
 import type { Emitter } from '../../shared/emitter.ts';
+import { isFolder } from '../../shared/node/file-kinds.ts';
 import type {
   FileFilter,
   MessageBoxOptions,
@@ -219,11 +220,4 @@ function filterOption({ name, extensions }: FileFilter): string {
 
 function eitherCase(letter: string): string {
   return `[${letter.toLowerCase()}${letter.toUpperCase()}]`;
-}
-
-async function isFolder(path: string): Promise<boolean> {
-  return stat(path).then(
-    found => found.isDirectory(),
-    () => false,
-  );
 }

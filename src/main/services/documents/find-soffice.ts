@@ -1,5 +1,6 @@
-import { stat } from 'node:fs/promises';
 import { posix, win32 } from 'node:path';
+import { isFile } from '../../../shared/node/file-kinds.ts';
+import { searchFolders } from '../../../shared/node/search-path.ts';
 
 const LINUX_PLACES = [
   '/usr/bin/soffice',
@@ -23,28 +24,21 @@ export async function findSoffice(
   return null;
 }
 
-export async function isFile(path: string): Promise<boolean> {
-  try {
-    return (await stat(path)).isFile();
-  } catch {
-    return false;
-  }
-}
-
 function windowsPlaces(env: NodeJS.ProcessEnv): readonly string[] {
   return [env.ProgramFiles, env['ProgramFiles(x86)'], 'C:\\Program Files']
     .filter(folder => folder !== undefined)
     .map(folder => win32.join(folder, 'LibreOffice', 'program', 'soffice.exe'));
 }
 
-/** Where programs of these names would lie. A relative folder could be anybody's. */
+/** Where programs of these names would lie. */
 export function placesOnPath(
   names: readonly string[],
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,
 ): readonly string[] {
-  const { delimiter, isAbsolute, join } = platform === 'win32' ? win32 : posix;
+  const { join } = platform === 'win32' ? win32 : posix;
   const suffix = platform === 'win32' ? '.exe' : '';
-  const folders = (env.PATH ?? env.Path ?? '').split(delimiter).filter(isAbsolute);
-  return folders.flatMap(folder => names.map(name => join(folder, `${name}${suffix}`)));
+  return searchFolders(env, platform).flatMap(folder =>
+    names.map(name => join(folder, `${name}${suffix}`)),
+  );
 }

@@ -4,8 +4,9 @@
  */
 import { realpath } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isFile } from '../../../shared/node/file-kinds.ts';
 import type { ToolkitState } from './document-kit.ts';
-import { isFile, placesOnPath } from './find-soffice.ts';
+import { placesOnPath } from './find-soffice.ts';
 import { lastLines, type RunCommand, runStep } from './kit-commands.ts';
 import systemPackages from './system-packages.json' with { type: 'json' };
 import { LOCKED_REQUIREMENTS, type ToolkitVersions } from './toolkit-source.ts';

@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
-import { isFile } from './find-soffice.ts';
+import { isFile } from '../../../shared/node/file-kinds.ts';
 
 export const TOOLKIT_PACKAGE = 'docs_mcp';
 export const LOCKED_REQUIREMENTS = 'requirements.lock';

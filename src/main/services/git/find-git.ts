@@ -1,6 +1,5 @@
-import { constants } from 'node:fs';
-import { access, stat } from 'node:fs/promises';
-import { delimiter, isAbsolute, join } from 'node:path';
+import { join } from 'node:path';
+import { isProgram, searchFolders } from '../../../shared/node/search-path.ts';
 
 const PROGRAM = process.platform === 'win32' ? 'git.exe' : 'git';
 
@@ -13,27 +12,12 @@ let found: string | undefined;
 export async function findGit(): Promise<string | null> {
   if (found !== undefined && (await isProgram(found))) return found;
   found = undefined;
-  for (const place of searched(process.env.PATH ?? '')) {
+  for (const folder of searchFolders()) {
+    const place = join(folder, PROGRAM);
     if (await isProgram(place)) {
       found = place;
       return place;
     }
   }
   return null;
-}
-
-function searched(path: string): readonly string[] {
-  return path
-    .split(delimiter)
-    .filter(isAbsolute)
-    .map(folder => join(folder, PROGRAM));
-}
-
-async function isProgram(place: string): Promise<boolean> {
-  try {
-    await access(place, constants.X_OK);
-    return (await stat(place)).isFile();
-  } catch {
-    return false;
-  }
 }

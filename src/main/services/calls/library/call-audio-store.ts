@@ -1,7 +1,8 @@
 /** The audio files in the folder of a call: as recorded, compressed, or unpacked for one use. */
-import { access, readdir, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { TranscriptionError } from '../../../../domain/calls/transcription-errors.ts';
+import { isThere } from '../../../../shared/node/file-kinds.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { AUDIO_FILE, DECODED_FILE, OPUS_FILE, TRACKS_PREFIX } from '../store/call-folders.ts';
 
@@ -45,7 +46,7 @@ export class CallAudioStore {
   /** The name of the file that a player gets. */
   async playable(callId: string): Promise<string | null> {
     const folder = this.#options.dir(callId);
-    for (const name of [OPUS_FILE, AUDIO_FILE]) if (await exists(join(folder, name))) return name;
+    for (const name of [OPUS_FILE, AUDIO_FILE]) if (await isThere(join(folder, name))) return name;
     return null;
   }
 
@@ -54,9 +55,9 @@ export class CallAudioStore {
     const { dir, codec } = this.#options;
     const folder = dir(callId);
     const recorded = join(folder, AUDIO_FILE);
-    if (await exists(recorded)) return { file: recorded, release: async () => {} };
+    if (await isThere(recorded)) return { file: recorded, release: async () => {} };
     const compressed = join(folder, OPUS_FILE);
-    if (!codec || !(await exists(compressed))) {
+    if (!codec || !(await isThere(compressed))) {
       throw new Error('audio-expired' satisfies TranscriptionError);
     }
     const file = join(folder, DECODED_FILE);
@@ -70,11 +71,11 @@ export class CallAudioStore {
     const folder = dir(callId);
     const recorded = join(folder, AUDIO_FILE);
     const compressed = join(folder, OPUS_FILE);
-    if (!(await exists(recorded))) return exists(compressed);
-    if (!(await exists(compressed)) && !(await this.#encode(callId, recorded, compressed))) {
+    if (!(await isThere(recorded))) return isThere(compressed);
+    if (!(await isThere(compressed)) && !(await this.#encode(callId, recorded, compressed))) {
       return false;
     }
-    if (!(await exists(folder)) || inUse()) return false;
+    if (!(await isThere(folder)) || inUse()) return false;
     try {
       await rm(recorded);
       return true;
@@ -109,11 +110,4 @@ export class CallAudioStore {
       return false;
     }
   }
-}
-
-function exists(path: string): Promise<boolean> {
-  return access(path).then(
-    () => true,
-    () => false,
-  );
 }

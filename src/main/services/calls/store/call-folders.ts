@@ -1,8 +1,9 @@
 /** The folders of the calls: one for each, with its audio and all that is known about it. */
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { access, mkdir, readdir, rm, rmdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf, tolerateMissing } from '../../../../shared/node/file-errors.ts';
+import { isThere } from '../../../../shared/node/file-kinds.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 
 export const AUDIO_FILE = 'audio.wav';
@@ -101,10 +102,7 @@ export class CallFolders {
       () => false,
     );
     if (isEmpty) return true;
-    const isRemoved = await access(this.fileOf(id, REMOVED_FILE)).then(
-      () => true,
-      () => false,
-    );
+    const isRemoved = await isThere(this.fileOf(id, REMOVED_FILE));
     if (isRemoved) {
       await this.remove(id).catch(error =>
         this.#log(`transcription: removed call ${id} is still busy: ${messageOf(error)}`),

@@ -1,6 +1,7 @@
 /** The file operations of the process sandbox of Windows. */
-import { access, readdir, readFile, realpath, rename } from 'node:fs/promises';
+import { readdir, readFile, realpath, rename } from 'node:fs/promises';
 import { tolerateMissing } from '../../../../shared/node/file-errors.ts';
+import { isThere } from '../../../../shared/node/file-kinds.ts';
 import { nodeFs, type SandboxFiles } from '../sandbox-files.ts';
 
 export interface WindowsFiles extends SandboxFiles {
@@ -17,11 +18,7 @@ export interface WindowsFiles extends SandboxFiles {
 export const nodeFiles: WindowsFiles = {
   ...nodeFs,
   read: path => readFile(path, 'utf8').catch(tolerateMissing),
-  exists: path =>
-    access(path).then(
-      () => true,
-      () => false,
-    ),
+  exists: isThere,
   list: folder => readdir(folder).catch(() => []),
   move: rename,
   realpath: path => realpath(path).catch(() => null),

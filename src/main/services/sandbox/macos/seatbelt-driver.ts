@@ -2,11 +2,11 @@
  * The process sandbox of macOS: agents see the files where they lie, and a profile made for each
  * launch says which of them they may use. Nothing leaves but through the services of this computer.
  */
-import { access } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, posix, relative } from 'node:path/posix';
 import { isMemoryDirectory } from '../../../../domain/memory/memory-files.ts';
 import type { SandboxState } from '../../../../domain/sandbox/sandbox-state.ts';
+import { isThere } from '../../../../shared/node/file-kinds.ts';
 import { canonicalPath, isInsideAny } from '../../files/paths.ts';
 import { toExecSpec } from '../child-process.ts';
 import { defaultExec, defaultSpawn } from '../default-launch.ts';
@@ -104,7 +104,7 @@ export class SeatbeltDriver implements SandboxDriver {
       pickPort: pickFreePort,
       homeDir: homedir(),
       platform: process.platform,
-      exists: canAccess,
+      exists: isThere,
       assertPortFree: assertLoopbackPortFree,
       ...options,
     };
@@ -319,11 +319,4 @@ export class SeatbeltDriver implements SandboxDriver {
     }
     throw new Error(`sandbox-command-not-in-path: ${name}`);
   }
-}
-
-async function canAccess(path: string): Promise<boolean> {
-  return access(path).then(
-    () => true,
-    () => false,
-  );
 }

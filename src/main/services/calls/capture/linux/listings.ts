@@ -1,6 +1,6 @@
 /** Asks the small programs of the desktop what there is. */
-import { accessSync, constants, statSync } from 'node:fs';
-import { delimiter, isAbsolute, join } from 'node:path';
+import { join } from 'node:path';
+import { isProgramSync, searchFolders } from '../../../../../shared/node/search-path.ts';
 import { isRecord } from '../../../../../shared/unknown-values.ts';
 import { type ProcessRun, runFile } from '../../../host-bridge/backends/shared/run-file.ts';
 
@@ -64,13 +64,5 @@ function nameIn(value: unknown): string | null {
 }
 
 export function isOnPath(program: string): boolean {
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(isAbsolute);
-  return folders.some(folder => {
-    try {
-      accessSync(join(folder, program), constants.X_OK);
-      return statSync(join(folder, program)).isFile();
-    } catch {
-      return false;
-    }
-  });
+  return searchFolders().some(folder => isProgramSync(join(folder, program)));
 }

@@ -1,6 +1,5 @@
-import { constants } from 'node:fs';
-import { access, stat } from 'node:fs/promises';
-import { posix, win32 } from 'node:path';
+import { extname, isAbsolute, join } from 'node:path';
+import { isProgram, searchFolders } from '../../../../../shared/node/search-path.ts';
 
 export type FindExecutable = (name: string, env?: NodeJS.ProcessEnv) => Promise<string | null>;
 
@@ -13,11 +12,11 @@ const lookups = new Map<string, Promise<string | null>>();
  * looked for again, so that a program counts as soon as it is installed.
  */
 export const findExecutable: FindExecutable = (name, env = process.env) => {
-  const path = env.PATH ?? env.Path ?? '';
-  const key = [process.platform, name, path, env.PATHEXT ?? ''].join(':');
+  const folders = searchFolders(env);
+  const key = [name, ...folders, env.PATHEXT ?? ''].join(':');
   const known = lookups.get(key);
   if (known) return known;
-  const lookup = locate(name, path, env.PATHEXT ?? DEFAULT_ENDINGS).then(found => {
+  const lookup = locate(name, folders, env.PATHEXT ?? DEFAULT_ENDINGS).then(found => {
     if (found === null && lookups.get(key) === lookup) lookups.delete(key);
     return found;
   });
@@ -25,27 +24,19 @@ export const findExecutable: FindExecutable = (name, env = process.env) => {
   return lookup;
 };
 
-async function locate(name: string, path: string, pathExt: string): Promise<string | null> {
-  const { delimiter, extname, isAbsolute, join } = process.platform === 'win32' ? win32 : posix;
-  if (isAbsolute(name)) return (await isExecutable(name)) ? name : null;
+async function locate(
+  name: string,
+  folders: readonly string[],
+  pathExt: string,
+): Promise<string | null> {
+  if (isAbsolute(name)) return (await isProgram(name)) ? name : null;
   const hasEnding = process.platform !== 'win32' || extname(name) !== '';
   const endings = hasEnding ? [''] : pathExt.toLowerCase().split(';');
-  // A relative folder could be anybody's.
-  for (const folder of path.split(delimiter).filter(isAbsolute)) {
+  for (const folder of folders) {
     for (const ending of endings) {
       const place = join(folder, name + ending);
-      if (await isExecutable(place)) return place;
+      if (await isProgram(place)) return place;
     }
   }
   return null;
-}
-
-async function isExecutable(path: string): Promise<boolean> {
-  try {
-    if (!(await stat(path)).isFile()) return false;
-    await access(path, process.platform === 'win32' ? constants.R_OK : constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
 }

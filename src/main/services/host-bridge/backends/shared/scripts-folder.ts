@@ -1,5 +1,5 @@
-import { stat } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
+import { isFolder } from '../../../../../shared/node/file-kinds.ts';
 
 const OWN_SCRIPTS = fileURLToPath(
   new URL('../../../../../../host-bridge-scripts', import.meta.url),
@@ -12,11 +12,4 @@ export async function resolveScriptsDir(explicit?: string, packaged?: boolean): 
     if (folder && (await isFolder(folder))) return folder;
   }
   throw new Error('desktop-helper-scripts-missing');
-}
-
-async function isFolder(path: string): Promise<boolean> {
-  return stat(path).then(
-    status => status.isDirectory(),
-    () => false,
-  );
 }
