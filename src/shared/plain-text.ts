@@ -32,6 +32,11 @@ export function firstLine(text: string, maximum = 120): string {
   return cutWithEllipsis(line.trim().replace(/\s+/g, ' '), maximum);
 }
 
+/** One word of a POSIX shell that says exactly this. */
+export function shellQuoted(text: string): string {
+  return `'${text.replaceAll("'", "'\\''")}'`;
+}
+
 /** The source of a regular expression that matches exactly this text. */
 export function escapeRegExp(text: string): string {
   return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

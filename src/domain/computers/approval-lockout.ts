@@ -1,4 +1,5 @@
 /** How wrong authenticator codes lock approvals from the web, and at last switch them off. */
+import { backoffMs } from '../../shared/backoff.ts';
 
 export interface ApprovalLockout {
   /** Wrong codes since the last right one, and the locks that they caused. */
@@ -29,6 +30,6 @@ export function failedWebApprovalCode(
   if (failures % FAILURES_PER_LOCK !== 0) {
     return { codeFailures: failures, codeLocks, codeLockedUntil };
   }
-  const lock = Math.min(MAX_LOCK_MS, FIRST_LOCK_MS * 2 ** codeLocks);
+  const lock = backoffMs(codeLocks, FIRST_LOCK_MS, MAX_LOCK_MS);
   return { codeFailures: failures, codeLocks: codeLocks + 1, codeLockedUntil: now + lock };
 }

@@ -2,6 +2,7 @@
  * The file in which a task's folder names the servers that may run for it. Its agent writes it, and
  * its user approves what it says: so whatever isn't understood is refused, never passed over.
  */
+import { shellQuoted } from '../../shared/plain-text.ts';
 import { isIntegerWithin, isRecord } from '../../shared/unknown-values.ts';
 import { GUEST_SERVICE_PORTS } from '../sandbox/guest-service-ports.ts';
 import { SERVER_NAME } from './preview-server.ts';
@@ -236,6 +237,6 @@ export function launchFingerprint(entry: LaunchEntry): string {
 /** As one would type it into a shell. */
 export function commandLine({ command, args }: Pick<LaunchEntry, 'command' | 'args'>): string {
   return [command, ...args]
-    .map(part => (/^[\w@%+=:,./-]+$/.test(part) ? part : `'${part.replaceAll("'", "'\\''")}'`))
+    .map(part => (/^[\w@%+=:,./-]+$/.test(part) ? part : shellQuoted(part)))
     .join(' ');
 }

@@ -1,5 +1,6 @@
 /** Opens again what went without anybody's wish: a crashed page, or the windows of a killed browser. */
 import { setTimeout as pause } from 'node:timers/promises';
+import { backoffMs } from '../../shared/backoff.ts';
 import { messageOf } from '../../shared/unknown-values.ts';
 import { log } from '../services/log/log.ts';
 
@@ -40,6 +41,6 @@ export class WindowRecovery {
     const now = Date.now();
     this.#recent = [...this.#recent.filter(time => now - time < RECENT_MS), now];
     const excess = this.#recent.length - AT_ONCE;
-    return excess <= 0 ? 0 : Math.min(1000 * 2 ** excess, LONGEST_PAUSE_MS);
+    return excess <= 0 ? 0 : backoffMs(excess, 1000, LONGEST_PAUSE_MS);
   }
 }

@@ -6,6 +6,7 @@
 import { COMPUTER_NAME_MAX } from '../../../domain/computers/devices.ts';
 import type { RemoteControlState } from '../../../domain/computers/remote-control.ts';
 import { RemoteError } from '../../../domain/computers/remote-error.ts';
+import { backoffMs } from '../../../shared/backoff.ts';
 import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
 import { cutText } from '../../../shared/plain-text.ts';
 import { SerialQueue } from '../../../shared/serial-queue.ts';
@@ -301,7 +302,7 @@ export class Registration {
   #scheduleRetry(keyTag: string): void {
     if (this.#isDisposed || this.#retry) return;
     const { retryMs = RETRY_MS, router } = this.#options;
-    const delay = Math.min(RETRY_MAX_MS, retryMs * 2 ** this.#attempts);
+    const delay = backoffMs(this.#attempts, retryMs, RETRY_MAX_MS);
     this.#attempts += 1;
     this.#retry = setTimeout(() => {
       this.#retry = undefined;

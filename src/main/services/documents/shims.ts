@@ -1,6 +1,8 @@
 /** The two commands by which agents reach the kit, at a place that stays when the kit changes. */
-import { chmod, mkdir, rename, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join, win32 } from 'node:path';
+import { writeFileAtomic } from '../../../shared/node/atomic-write.ts';
+import { shellQuoted } from '../../../shared/plain-text.ts';
 import type { DocumentKit } from './document-kit.ts';
 import { TOOLKIT_PACKAGE } from './toolkit-source.ts';
 
@@ -17,11 +19,8 @@ export async function writeShims(kit: DocumentKit, platform: NodeJS.Platform): P
   const isWindows = platform === 'win32';
   for (const shim of SHIMS) {
     const file = join(kit.binDir, isWindows ? `${shim.name}.cmd` : shim.name);
-    // A shell never reads a shim that is half written.
-    const temporary = `${file}.${process.pid}.tmp`;
-    await writeFile(temporary, isWindows ? windowsShim(kit, shim) : posixShim(kit, shim));
-    await chmod(temporary, isWindows ? 0o644 : 0o755);
-    await rename(temporary, file);
+    const script = isWindows ? windowsShim(kit, shim) : posixShim(kit, shim);
+    await writeFileAtomic(file, script, { mode: 0o755 });
   }
 }
 
@@ -54,8 +53,4 @@ function windowsShim({ python, soffice, binDir }: DocumentKit, { module, isOurs 
 
 function batchText(text: string): string {
   return text.replaceAll('%', '%%');
-}
-
-function shellQuoted(text: string): string {
-  return `'${text.replaceAll("'", "'\\''")}'`;
 }

@@ -1,6 +1,7 @@
 /** What a controlling computer may read. Whether it still may is asked again before it gets it. */
 import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import type { HostInfo, PeerReceiptStatus } from '../../../../domain/computers/peer-views.ts';
+import { lastSegment } from '../../../../domain/files/file-names.ts';
 import type { FileDiff } from '../../../../domain/git/repository-changes.ts';
 import type { RevertPreview, TaskChanges } from '../../../../domain/git/task-changes.ts';
 import type { HostContext, HostMethods } from './host-methods.ts';
@@ -133,12 +134,8 @@ function withBareNames({ recorded, files, unrecorded }: RevertPreview) {
       .map(({ path, kind }) => ({ path: lastSegment(path), kind })),
     unrecorded: unrecorded
       .slice(0, UNDONE_FOLDERS_MAX)
-      .map(({ folder, reason }) => ({ folder: lastSegment(folder), reason })),
+      .map(({ folder, reason }) => ({ folder: lastSegment(folder) || folder, reason })),
   };
-}
-
-function lastSegment(path: string): string {
-  return path.split(/[/\\]+/).findLast(segment => segment !== '') ?? path;
 }
 
 /** The first items whose texts together take no more than the budget. */

@@ -4,6 +4,7 @@
  */
 
 import { GUEST_SERVICE_PORTS } from '../../../../domain/sandbox/guest-service-ports.ts';
+import { shellQuoted } from '../../../../shared/plain-text.ts';
 import type { Environment } from '../driver-env.ts';
 import { isGuestEnvironmentName } from '../guest-commands.ts';
 import { GUEST_RUN_DIR } from '../guest-paths.ts';
@@ -108,6 +109,6 @@ exec bwrap "$@"
 export function envFileScript(env: Readonly<Environment>): string {
   return Object.entries(env)
     .filter(([name, value]) => isGuestEnvironmentName(name) && !/[\0\r\n]/.test(value))
-    .map(([name, value]) => `export ${name}='${value.replaceAll("'", "'\\''")}'\n`)
+    .map(([name, value]) => `export ${name}=${shellQuoted(value)}\n`)
     .join('');
 }

@@ -4,6 +4,7 @@
  */
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { sameRemoteSessionBinding } from '../../../../domain/servers/server-tasks.ts';
+import { backoffMs } from '../../../../shared/backoff.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import type { RemoteClients } from '../../servers/connections/remote-clients.ts';
 import { isMissing, replyTo } from '../engine-answers.ts';
@@ -186,8 +187,9 @@ export class RemoteAgentDeletion {
       await purgeOnServer(this.#services, chatId);
     } catch (error) {
       if (!store.getChat(chatId)) return;
-      const attempts = (this.#retries.get(chatId)?.attempts ?? 0) + 1;
-      this.#retries.set(chatId, { attempts, at: Date.now() + retryDelay(attempts) });
+      const failures = this.#retries.get(chatId)?.attempts ?? 0;
+      const delay = backoffMs(failures, DELETE_RETRY_MS, DELETE_RETRY_MAX_MS);
+      this.#retries.set(chatId, { attempts: failures + 1, at: Date.now() + delay });
       if (!state.pendingDeletes.has(chatId)) {
         state.pendingDeletes.set(chatId, Date.now());
         state.save();
@@ -232,8 +234,4 @@ export function sessionKey({
   sessionId,
 }: Omit<RemoteBinding, 'chatId' | 'generation'>): string {
   return JSON.stringify([connectionId, directory, environmentId, sessionId]);
-}
-
-function retryDelay(attempts: number): number {
-  return Math.min(DELETE_RETRY_MAX_MS, DELETE_RETRY_MS * 2 ** Math.min(attempts - 1, 30));
 }

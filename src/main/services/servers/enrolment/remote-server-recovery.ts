@@ -2,6 +2,7 @@ import type {
   RemoteConnectionInfo,
   RemoteRouterState,
 } from '../../../../domain/servers/remote-connections.ts';
+import { backoffMs } from '../../../../shared/backoff.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { log } from '../../log/log.ts';
 import { REFRESHABLE, SERVER_BUSY } from '../connections/collaborators.ts';
@@ -99,8 +100,7 @@ export class RemoteServerRecovery {
       log(`account server not recovered: ${messageOf(error)}`);
     }
     // A server that is at work will rest before long.
-    const delay = isBusy ? BASE_DELAY_MS : BASE_DELAY_MS * 2 ** Math.min(failures, 30);
-    const later = start + Math.min(MAX_DELAY_MS, delay);
+    const later = start + backoffMs(isBusy ? 0 : failures, BASE_DELAY_MS, MAX_DELAY_MS);
     this.#retries.set(serverId, { failures: isBusy ? failures : failures + 1, next: later });
     return false;
   }
