@@ -22,6 +22,7 @@ import {
   type ConnectorConnection,
   cancelled,
 } from './connections/connector-connection.ts';
+import { fetchBounded } from './connections/connector-fetch.ts';
 import { CATALOG_TOOLS_TIMEOUT_MS } from './connections/reach-connector.ts';
 import type { CallerFolder, ConnectorServiceOptions } from './connector-options.ts';
 import {
@@ -259,7 +260,7 @@ export class ConnectorService {
       secrets: this.#secrets,
       openExternal: this.#options.openExternal,
       newClient: () => this.newClient(),
-      fetch: this.#options.fetch ?? fetch,
+      fetch: fetchBounded(this.#options.fetch ?? fetch),
       clientMetadata: this.#options.oauthClientMetadata ?? CONNECTOR_OAUTH_CLIENT,
     };
     const entry = this.#entryOf(id);
