@@ -1,8 +1,4 @@
-/**
- * The one object through which a window calls the computer it shows and hears what happens there.
- * Methods of families that have not landed yet fail with "unknown-port-method".
- */
-
+/** The one object through which a window calls the computer it shows and hears what happens there. */
 import type { AuthState } from '../../domain/account/auth-state.ts';
 import type { BalanceSnapshot, RouterModel } from '../../domain/account/router-records.ts';
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';

@@ -1,6 +1,6 @@
 /**
  * What each port method takes and answers, in one file for each family. The main process's handlers
- * and the pages' calls are both checked against it; a family adds its methods when it lands.
+ * and the pages' calls are both checked against it.
  */
 import type { PortFamilyName, PortMethodOf } from '../../shared/ports-api.ts';
 import type { AgentContract } from './contracts/agent.ts';
@@ -26,7 +26,12 @@ import type { TranscriptionContract } from './contracts/transcription.ts';
 import type { UpdateContract } from './contracts/update.ts';
 import type { UsageContract } from './contracts/usage.ts';
 
-interface Contract {
+/** No method of a page may be missing here. */
+type Complete = {
+  readonly [Family in PortFamilyName]: { readonly [Method in PortMethodOf<Family>]: Call };
+};
+
+interface Contract extends Complete {
   readonly agent: AgentContract;
   readonly agentBrowser: AgentBrowserContract;
   readonly auth: AuthContract;
@@ -51,14 +56,10 @@ interface Contract {
   readonly usage: UsageContract;
 }
 
-type CallOf<Family extends PortFamilyName, Method> = Family extends keyof Contract
-  ? Method extends keyof Contract[Family]
-    ? Contract[Family][Method]
-    : UnknownCall
-  : UnknownCall;
-type UnknownCall = (...args: readonly unknown[]) => unknown;
-
 type Call = (...args: never[]) => unknown;
+type CallOf<Family extends PortFamilyName, Method> = Method extends keyof Contract[Family]
+  ? Contract[Family][Method]
+  : never;
 type ArgumentsOf<Method> = Method extends Call ? Parameters<Method> : never;
 type AnswerOf<Method> = Method extends Call ? ReturnType<Method> : never;
 
@@ -67,7 +68,7 @@ export type PortArgumentsOf<Family extends PortFamilyName, Method> = ArgumentsOf
 >;
 export type PortAnswerOf<Family extends PortFamilyName, Method> = AnswerOf<CallOf<Family, Method>>;
 
-/** A family as its callers see it. Methods that have not landed take and answer anything. */
+/** A family as its callers see it. */
 export type PortClient<Family extends PortFamilyName> = {
   readonly [Method in PortMethodOf<Family>]: (
     ...args: PortArgumentsOf<Family, Method>

@@ -13,9 +13,9 @@ export type ArgumentParser<Value> = (
   settings: SettingsDocument,
 ) => Value;
 
-/** For methods of the family: one parser for each argument that callers may give by the contract. */
+/** For each method of the family: one parser for each argument that callers may give by the contract. */
 export type FamilyParsers<Family extends PortFamilyName> = {
-  readonly [Method in PortMethodOf<Family>]?: ParsersOf<PortArgumentsOf<Family, Method>>;
+  readonly [Method in PortMethodOf<Family>]: ParsersOf<PortArgumentsOf<Family, Method>>;
 };
 
 type ParsersOf<Arguments extends readonly unknown[]> = {

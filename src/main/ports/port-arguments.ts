@@ -7,7 +7,7 @@ import type { PortAnswerOf } from '../../domain/ports/port-contract.ts';
 import type { SettingsDocument } from '../../domain/settings/settings-document.ts';
 import type { PortFamilyName, PortMethodOf } from '../../shared/ports-api.ts';
 import { ownValue } from '../../shared/unknown-values.ts';
-import type { ArgumentParser } from './argument-parser.ts';
+import type { ArgumentParser, FamilyParsers } from './argument-parser.ts';
 import { AGENT_ARGUMENTS } from './arguments/agent.ts';
 import { AGENT_BROWSER_ARGUMENTS } from './arguments/agent-browser.ts';
 import { AUTH_ARGUMENTS } from './arguments/auth.ts';
@@ -55,7 +55,7 @@ export const PORT_ARGUMENTS = {
   transcription: TRANSCRIPTION_ARGUMENTS,
   update: UPDATE_ARGUMENTS,
   usage: USAGE_ARGUMENTS,
-} as const;
+} as const satisfies { readonly [Family in PortFamilyName]: FamilyParsers<Family> };
 
 export type ArgumentTable = {
   readonly [Family in PortFamilyName]?: {
