@@ -32,6 +32,11 @@ export function firstLine(text: string, maximum = 120): string {
   return cutWithEllipsis(line.trim().replace(/\s+/g, ' '), maximum);
 }
 
+/** The text as the content of an element. Quotes stay as they are, so it fits no attribute. */
+export function escapeMarkup(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+}
+
 /** One word of a POSIX shell that says exactly this. */
 export function shellQuoted(text: string): string {
   return `'${text.replaceAll("'", "'\\''")}'`;

@@ -3,8 +3,9 @@
  * page under another name of this host, whose address only its own window gets.
  */
 import { randomBytes } from 'node:crypto';
+import { escapeMarkup } from '../../src/shared/plain-text.ts';
 import type { MessageBoxOptions } from '../../src/shell/shell.ts';
-import { htmlPage, textOf } from './html.ts';
+import { htmlPage } from './html.ts';
 
 interface OpenConsent {
   readonly question: MessageBoxOptions;
@@ -67,10 +68,10 @@ export class Consents {
 
 function questionPage({ title, message, detail = '', buttons }: MessageBoxOptions): string {
   const choices = buttons.map(
-    (label, index) => `<button name="button" value="${index}">${textOf(label)}</button>`,
+    (label, index) => `<button name="button" value="${index}">${escapeMarkup(label)}</button>`,
   );
   return htmlPage(
     title,
-    `<h1>${textOf(message)}</h1><p>${textOf(detail)}</p><form method="post">${choices.join(' ')}</form>`,
+    `<h1>${escapeMarkup(message)}</h1><p>${escapeMarkup(detail)}</p><form method="post">${choices.join(' ')}</form>`,
   );
 }

@@ -1,17 +1,6 @@
 /** The host's own few pages, and what it adds to the application's. */
+import { escapeMarkup } from '../../src/shared/plain-text.ts';
 import type { RouterAddresses } from './router-sign-in.ts';
-
-const ENTITIES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-};
-
-/** A text as it stands in a page. */
-export function textOf(text: string): string {
-  return text.replace(/[&<>"]/g, character => ENTITIES[character] ?? character);
-}
 
 /**
  * The application names pages of its router by the address that its core uses. Browsers would warn of a
@@ -24,7 +13,7 @@ export function withRouterPages(html: string, { url, pages }: RouterAddresses, n
 }
 
 export function htmlPage(title: string, body: string): string {
-  return `<!doctype html><html><head><meta charset="utf-8"><title>${textOf(title)}</title><style>
+  return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeMarkup(title)}</title><style>
 body { font: 16px/1.5 system-ui; margin: 3rem auto; max-width: 32rem; white-space: pre-line }
 h1 { font-size: 1.25rem } button { font: inherit; padding: .4rem 1rem }
 </style></head><body>${body}</body></html>`;

@@ -9,9 +9,10 @@ import { pipeline } from 'node:stream/promises';
 import { applicationFolder } from '../../src/main/desktop/application-build.ts';
 import { contentSecurityPolicy } from '../../src/shared/csp.ts';
 import { BodyAccumulator } from '../../src/shared/node/http-bodies.ts';
+import { escapeMarkup } from '../../src/shared/plain-text.ts';
 import { isRecord, messageOf } from '../../src/shared/unknown-values.ts';
 import { WEB_HOST_PATHS, WEB_SESSION_HEADER } from '../../src/shared/web-host/web-host-protocol.ts';
-import { htmlPage, textOf, withRouterPages } from './html.ts';
+import { htmlPage, withRouterPages } from './html.ts';
 import type { WebHost } from './web-host.ts';
 
 const COOKIE = 'tarn-web-session';
@@ -126,7 +127,7 @@ async function finishSignIn({ host, url, response }: Exchange): Promise<void> {
   try {
     await host.core.adoptDeviceCredential(credential);
   } catch (error) {
-    const text = `<p>${textOf(messageOf(error))}</p><a href="${SIGN_IN}">Try again</a>`;
+    const text = `<p>${escapeMarkup(messageOf(error))}</p><a href="${SIGN_IN}">Try again</a>`;
     return sendHtml(response, 403, htmlPage('Not signed in', text));
   }
   response.setHeader(

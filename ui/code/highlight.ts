@@ -1,16 +1,12 @@
 /** Code as markup that colours it. Whatever can't be coloured comes back as plain, escaped text. */
 import type { HLJSApi } from 'highlight.js';
+import { escapeMarkup } from '../../src/shared/plain-text.ts';
 
 /** Longer texts would hold up the window. */
 export const HIGHLIGHT_TEXT_MAX = 300_000;
 
-/** For the content of elements only: quotes stay as they are. */
-function escapeCodeText(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
-}
-
 export async function highlightCode(text: string, language: string | null): Promise<string> {
-  if (language === null || text.length > HIGHLIGHT_TEXT_MAX) return escapeCodeText(text);
+  if (language === null || text.length > HIGHLIGHT_TEXT_MAX) return escapeMarkup(text);
   return highlightWith(await loadHighlighter(), text, language);
 }
 
@@ -20,7 +16,7 @@ export async function highlightLines(
   language: string | null,
 ): Promise<readonly string[]> {
   const length = lines.reduce((sum, line) => sum + line.length + 1, 0);
-  if (language === null || length > HIGHLIGHT_TEXT_MAX) return lines.map(escapeCodeText);
+  if (language === null || length > HIGHLIGHT_TEXT_MAX) return lines.map(escapeMarkup);
   const highlighter = await loadHighlighter();
   return lines.map(line => highlightWith(highlighter, line, language));
 }
@@ -46,6 +42,6 @@ async function loadHighlighter(): Promise<HLJSApi> {
 }
 
 function highlightWith(highlighter: HLJSApi, text: string, language: string): string {
-  if (!highlighter.getLanguage(language)) return escapeCodeText(text);
+  if (!highlighter.getLanguage(language)) return escapeMarkup(text);
   return highlighter.highlight(text, { language, ignoreIllegals: true }).value;
 }

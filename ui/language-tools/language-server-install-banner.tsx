@@ -6,6 +6,7 @@ import {
 } from '../../src/application/language-tools/language-servers.ts';
 import { runsLocally } from '../../src/application/tasks/task-places.ts';
 import type { Translator } from '../../src/application/texts/translator.ts';
+import { isBusy } from '../../src/domain/chats/chat-rules.ts';
 import {
   type LanguageView,
   languageDownloadPolicy,
@@ -36,8 +37,8 @@ export function LanguageServerInstallBanner({ chatId }: { readonly chatId: strin
     );
   });
   const isWorking = useStore(state => {
-    const status = chatById(state, chatId)?.status;
-    return status === 'running' || status === 'awaiting';
+    const chat = chatById(state, chatId);
+    return chat !== undefined && isBusy(chat.status);
   });
   const applies = isAsked && !later && !controlled;
   const { languages } = useLanguageToolStatus(chatId, { enabled: applies, moment: isWorking });

@@ -5,6 +5,7 @@
 import { isDeviceReachable, isHostingDevice } from '../../domain/computers/peers.ts';
 import type { RemoteDevice } from '../../domain/computers/remote-control.ts';
 import { VerdalError } from '../../domain/ports/port-errors.ts';
+import { mapValues } from '../../shared/map-values.ts';
 import type { AppState } from '../app/app-state.ts';
 import type { AppStore } from '../app/app-store.ts';
 import type { AppPorts } from '../ports/app-ports.ts';
@@ -219,11 +220,4 @@ function reconciled({ settings, auth, peers, sources }: AppState): readonly unkn
 
 function sameParts(one: readonly unknown[], other: readonly unknown[]): boolean {
   return one.every((part, at) => Object.is(part, other[at]));
-}
-
-function mapValues<Value>(
-  record: Readonly<Record<string, Value>>,
-  change: (value: Value) => Value,
-): Readonly<Record<string, Value>> {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
 }

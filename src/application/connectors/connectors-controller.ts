@@ -3,6 +3,7 @@
  * tasks and for the open chat. The last thing that the user does with a connector wins: what was
  * begun earlier goes on, but writes nothing any more.
  */
+import { connectorOf } from '../../domain/connectors/catalog-entry.ts';
 import type { ConnectorCatalogEntry } from '../../domain/connectors/connector-catalog.ts';
 import type {
   ConnectorImportItem,
@@ -120,14 +121,14 @@ export class ConnectorsController {
   #install(catalogId: string, connect: () => Promise<ConnectorEntry>): Promise<void> {
     return this.#operation(catalogId, async isCurrent => {
       const entry = await catalogueEntry(catalogId);
-      if (!isCurrent() || !(await this.#commitLast(newConnector(entry), isCurrent))) return;
+      if (!isCurrent() || !(await this.#commitLast(connectorOf(entry), isCurrent))) return;
       try {
         const connected = await connect();
         if (isCurrent()) await this.#replace(connected);
       } catch (error) {
         if (!isCurrent()) return;
         const status = entry.auth === 'oauth' ? 'auth-required' : 'error';
-        await this.#replace({ ...newConnector(entry), status });
+        await this.#replace({ ...connectorOf(entry), status });
         throw error;
       }
     });
@@ -211,10 +212,6 @@ async function catalogueEntry(id: string): Promise<ConnectorCatalogEntry> {
   const entry = catalogConnector(id);
   if (!entry) throw new VerdalError('connector-unknown');
   return entry;
-}
-
-function newConnector({ id, name, url, auth }: ConnectorCatalogEntry): ConnectorEntry {
-  return { id, catalogId: id, name, url, auth, enabled: true, status: 'unknown' };
 }
 
 function unreachable(id: string, item: ConnectorImportItem): ConnectorEntry {

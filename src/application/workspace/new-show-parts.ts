@@ -1,5 +1,6 @@
 import type { AgentEvent } from '../../domain/agent/agent-events.ts';
 import type { MessageRecord } from '../../domain/chats/chat-records.ts';
+import { isRunningAnswer } from '../../domain/chats/chat-rules.ts';
 import type { ShowPart } from '../../domain/chats/message-parts.ts';
 import type { AppState } from '../app/app-state.ts';
 
@@ -19,14 +20,10 @@ export function newShowParts(event: AgentEvent, state: AppState): readonly ShowP
     'chatId' in event && event.chatId === state.activeChatId && state.ui.view === 'task';
   const seen = isOnScreen ? state.messages[event.chatId] : undefined;
   if (!seen || told.length === 0) return [];
-  const parts = told.filter(isRunning).flatMap(showPartsOf);
+  const parts = told.filter(isRunningAnswer).flatMap(showPartsOf);
   if (parts.length === 0) return [];
   const known = new Set(seen.flatMap(showPartsOf).map(({ id }) => id));
   return parts.filter(({ id }) => !known.has(id));
-}
-
-function isRunning(message: MessageRecord): boolean {
-  return message.role === 'assistant' && message.status === 'running';
 }
 
 function showPartsOf(message: MessageRecord): readonly ShowPart[] {

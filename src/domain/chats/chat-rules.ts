@@ -19,6 +19,10 @@ export function isBusy(status: ChatStatus): boolean {
   return status === 'running' || status === 'awaiting';
 }
 
+export function isRunningAnswer(message: MessageRecord): boolean {
+  return message.role === 'assistant' && message.status === 'running';
+}
+
 /** The messages that no undo took back. */
 export function visibleMessages<Message extends { readonly id: string }>(
   messages: readonly Message[],

@@ -47,3 +47,8 @@ export interface ConnectorCatalogEntry {
   /** The sign-in may name the published description of this application as its client. */
   readonly oauthClient?: 'metadata';
 }
+
+/** The connector that a user gets of it. */
+export function connectorOf({ id, name, url, auth }: ConnectorCatalogEntry): ConnectorEntry {
+  return { id, catalogId: id, name, url, auth, enabled: true, status: 'unknown' };
+}

@@ -1,5 +1,6 @@
 /** JSON for port calls between a page and its host: bytes and absent values survive the trip. */
 import { fromBase64, toBase64 } from '../base64.ts';
+import { mapValues } from '../map-values.ts';
 import { isRecord } from '../unknown-values.ts';
 
 /** No key of our records begins so. */
@@ -20,7 +21,7 @@ function marked(value: unknown): unknown {
   if (value instanceof Uint8Array) return { [BYTES]: toBase64(value) };
   if (Array.isArray(value)) return Array.from(value, marked);
   // Whatever writes itself, such as a date, does so here as well.
-  return isRecord(value) && !('toJSON' in value) ? mapMembers(value, marked) : value;
+  return isRecord(value) && !('toJSON' in value) ? mapValues(value, marked) : value;
 }
 
 function unmarked(value: unknown): unknown {
@@ -32,13 +33,5 @@ function unmarked(value: unknown): unknown {
     if (typeof bytes === 'string') return fromBase64(bytes);
     if (value[ABSENT] === true) return undefined;
   }
-  return mapMembers(value, unmarked);
-}
-
-/** Defines each member anew: one that is named `__proto__` stays a member. */
-function mapMembers(
-  record: Readonly<Record<string, unknown>>,
-  map: (value: unknown) => unknown,
-): unknown {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, map(value)]));
+  return mapValues(value, unmarked);
 }

@@ -1,5 +1,6 @@
 /** Notifications of a Linux desktop: whatever program shows them, asked over the session bus. */
 import { Emitter } from '../../shared/emitter.ts';
+import { escapeMarkup } from '../../shared/plain-text.ts';
 import type {
   NotificationEvent,
   NotificationOptions,
@@ -57,7 +58,7 @@ export class DesktopNotifications implements Notifications {
     this.#follow(bus);
     const { title, body, silent = false, actions = [] } = options;
     const { applicationName, desktopEntry = '' } = this.#options;
-    const plainBody = (await this.#readsMarkup(bus)) ? withoutMarkup(body) : body;
+    const plainBody = (await this.#readsMarkup(bus)) ? escapeMarkup(body) : body;
     const [number] = await bus.call({
       destination: SERVICE,
       path: PATH,
@@ -107,8 +108,4 @@ export class DesktopNotifications implements Notifications {
       this.#shown.get(number)?.emit(event);
     });
   }
-}
-
-function withoutMarkup(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }

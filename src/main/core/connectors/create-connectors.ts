@@ -1,8 +1,6 @@
 /** Gives the connectors of this computer what they need of the application. */
-import {
-  type ConnectorCatalogEntry,
-  catalogConnector,
-} from '../../../domain/connectors/connector-catalog.ts';
+import { connectorOf } from '../../../domain/connectors/catalog-entry.ts';
+import { catalogConnector } from '../../../domain/connectors/connector-catalog.ts';
 import type { HostedServer } from '../../../domain/connectors/connector-imports.ts';
 import { VerdalError } from '../../../domain/ports/port-errors.ts';
 import type { ConnectorEntry } from '../../../domain/settings/settings-document.ts';
@@ -61,7 +59,7 @@ export function createConnectors(wiring: ConnectorWiring): ConnectorServices {
     async connectCatalog(catalogId, apiKey) {
       const entry = catalogConnector(catalogId) ?? fail('unknown catalog connector');
       const failed = entry.auth === 'oauth' ? 'auth-required' : 'error';
-      return list.connect(storedEntry(entry), failed, async () => {
+      return list.connect(connectorOf(entry), failed, async () => {
         if (entry.transport === 'local') await checkLocal(entry.id);
         else await (await service.load()).connect(entry.id, { apiKey });
       });
@@ -120,10 +118,6 @@ function serviceOptions(
       (await agent().running?.approvals.approveConnectorSpawn(...start)) ?? DENIED,
     clientVersion: platform.version,
   };
-}
-
-function storedEntry({ id, name, url, auth }: ConnectorCatalogEntry): ConnectorEntry {
-  return { id, catalogId: id, name, url, auth, enabled: true, status: 'unknown' };
 }
 
 function importedEntry(id: string, name: string, server: HostedServer): ConnectorEntry {

@@ -1,6 +1,7 @@
 /** What the browser shows when it comes back from the account's sign-in page. */
 import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
 import { MARK_SHAPES } from '../../../shared/mark-shapes.ts';
+import { escapeMarkup } from '../../../shared/plain-text.ts';
 
 export type CallbackLanguage = 'ru' | 'en';
 
@@ -161,22 +162,10 @@ export function page(language: CallbackLanguage, kind: CallbackPageKind): string
 <b>tarn</b><span>Verdal</span>
 </div>
 <main role="status">
-<h1>${escapeHtml(title)}<span>.</span></h1>
-<p>${escapeHtml(text)}</p>
+<h1>${escapeMarkup(title)}<span>.</span></h1>
+<p>${escapeMarkup(text)}</p>
 </main>
 </body>
 </html>
 `;
-}
-
-const ENTITIES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-};
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, sign => ENTITIES[sign] ?? sign);
 }

@@ -1,5 +1,6 @@
 /** Stores the feeds of the chats and tells of them, as far as something looks different. */
 import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
+import { isRunningAnswer } from '../../../../domain/chats/chat-rules.ts';
 import { isSame } from '../../../../shared/kept-results.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { isSettingsMessage, turnsOf, turnWith } from '../../opencode/feed/feed-turns.ts';
@@ -131,7 +132,7 @@ export class FeedPublisher {
 
   /** Only an answer that goes on may wait for its next version before it is written. */
   #publish(chatId: string, message: MessageRecord): void {
-    this.#writes.put(chatId, message, isRunning(message));
+    this.#writes.put(chatId, message, isRunningAnswer(message));
     this.#context.events.emit({ type: 'message.updated', chatId, message });
   }
 
@@ -152,10 +153,6 @@ export class FeedPublisher {
     this.#told.set(state, told);
     return told;
   }
-}
-
-function isRunning(message: MessageRecord): boolean {
-  return message.role === 'assistant' && message.status === 'running';
 }
 
 /** It has become a part of another answer, or is a note that nobody is shown. */

@@ -1,5 +1,6 @@
 /** A call as subtitles: a few words at a time, in lines that can be read while they are spoken. */
 import type { TranscriptSegment, TranscriptWord } from '../../../../domain/calls/transcript.ts';
+import { escapeMarkup } from '../../../../shared/plain-text.ts';
 import type { ExportedCall } from './exported-call.ts';
 
 const LINE_CHARS = 42;
@@ -27,8 +28,8 @@ export function exportSrt(exported: ExportedCall): string {
 /** Who speaks stands in the marks of each cue. */
 export function exportVtt(exported: ExportedCall): string {
   const blocks = cuesOf(exported).map(cue => {
-    const lines = wrapLines(cue.text).map(escapeVtt).join('\n');
-    return `${timeLine(cue, '.')}\n<v ${escapeVtt(exported.label(cue.speaker))}>${lines}`;
+    const lines = wrapLines(cue.text).map(escapeMarkup).join('\n');
+    return `${timeLine(cue, '.')}\n<v ${escapeMarkup(exported.label(cue.speaker))}>${lines}`;
   });
   return `WEBVTT\n\n${blocks.length === 0 ? '' : `${blocks.join('\n\n')}\n`}`;
 }
@@ -105,8 +106,4 @@ function subtitleTime(seconds: number, separator: string): string {
   ];
   const parts = clock.map(part => `${part}`.padStart(2, '0')).join(':');
   return `${parts}${separator}${`${time % 1000}`.padStart(3, '0')}`;
-}
-
-function escapeVtt(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }

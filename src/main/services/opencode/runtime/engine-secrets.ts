@@ -3,6 +3,7 @@
  * starts. With them a command could answer the engine's questions to the user, so they are kept from
  * the agent's commands, and from the tool servers, language servers and formatters that we configure.
  */
+import { mapValues } from '../../../../shared/map-values.ts';
 import type { EngineConfig } from '../config/engine-config.ts';
 import { CONFIG_VARIABLES } from './config-environment.ts';
 
@@ -41,11 +42,4 @@ export function toolServersWithoutSecrets(servers: EngineConfig['mcp']): EngineC
 
 function languageServerWithoutSecrets(server: object): object {
   return 'command' in server ? { ...server, env: BLANKED } : server;
-}
-
-function mapValues<Value, Result>(
-  record: Readonly<Record<string, Value>>,
-  change: (value: Value) => Result,
-): Readonly<Record<string, Result>> {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
 }

@@ -12,6 +12,7 @@ import {
   NO_AGENTS,
   PLAN_AGENT,
 } from '../../../../domain/agent/agents.ts';
+import { isBusy } from '../../../../domain/chats/chat-rules.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import type { RemoteModelEntry } from '../../../../domain/servers/environments.ts';
 import { serverModelFor } from '../../../../domain/servers/server-tasks.ts';
@@ -202,7 +203,8 @@ export class RemotePromptConfig {
     return [...this.#core.state.bindings.values()].some(other => {
       if (other.chatId === chatId || other.connectionId !== connectionId) return false;
       if (environmentId !== null && other.environmentId !== environmentId) return false;
-      return isAtWork(this.#core.store.getChat(other.chatId)?.status);
+      const chat = this.#core.store.getChat(other.chatId);
+      return chat !== null && isBusy(chat.status);
     });
   }
 
@@ -211,7 +213,7 @@ export class RemotePromptConfig {
     if (this.#upgraded.has(chatId)) return;
     if (!policyNeedsUpgrade(permission, settings, this.profile(settings))) return;
     const chat = this.#core.store.getChat(chatId);
-    if (!chat || isAtWork(chat.status)) return;
+    if (!chat || isBusy(chat.status)) return;
     this.#upgraded.add(chatId);
     this.#core.updateSettings(chatId, chat.settings, true).catch((error: unknown) => {
       this.#upgraded.delete(chatId);
@@ -292,8 +294,4 @@ async function agentNamesOf({ v2 }: RemoteClients, directory: string): Promise<r
   const { data, error } = await v2.app.agents({ directory });
   if (error) throw new VerdalError('remote-agent-catalog-unavailable');
   return agentsSchema.parse(data).map(({ name }) => name);
-}
-
-function isAtWork(status: string | undefined): boolean {
-  return status === 'running' || status === 'awaiting';
 }
