@@ -12,7 +12,10 @@ const WATCHED_MS = 30_000;
 /** The system counts processor time in these. */
 const TICK_MS = 10;
 
-const REFERENCE = 'the same browser with an empty window';
+const REFERENCE = 'the same browser with an empty field for text';
+/** The application's window has one, too, and most of what it takes at rest is the blinking of its caret. */
+const FOCUSED_FIELD = `document.body.replaceChildren(document.createElement('textarea'));
+document.body.firstChild.focus()`;
 
 /** What the application takes from other programs while nobody uses it. It is meant to be at most twice the reference. */
 export const memoryAtRest: Benchmark = {
@@ -47,10 +50,16 @@ async function atRest(display: string, measure: Measure): Promise<readonly Sampl
   for (let run = 0; run < RUNS; run += 1) {
     samples.push({
       ours: await measured(() => profile.start({ display }), measure),
-      reference: await measured(() => startEmptyBrowser(folder.path), measure),
+      reference: await measured(() => startWithField(folder.path), measure),
     });
   }
   return samples;
+}
+
+async function startWithField(folder: string): Promise<AsyncDisposable> {
+  const browser = await startEmptyBrowser(folder);
+  await browser.page.evaluate(FOCUSED_FIELD);
+  return browser;
 }
 
 async function measured(start: () => Promise<AsyncDisposable>, measure: Measure): Promise<number> {
