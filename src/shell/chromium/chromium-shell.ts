@@ -27,8 +27,7 @@ import { findBrowserProgram } from '../system/browser-program.ts';
 import { writeClipboard } from '../system/clipboard.ts';
 import { DesktopBuses } from '../system/desktop-buses.ts';
 import { DesktopNotifications } from '../system/desktop-notifications.ts';
-import { Dialogs } from '../system/dialogs.ts';
-import { showErrorBox } from '../system/error-box.ts';
+import type { Dialogs } from '../system/dialogs.ts';
 import { dataFolder, standardFolder } from '../system/folders.ts';
 import { Keyring, type SecretKeeper } from '../system/keyring.ts';
 import { systemLocale } from '../system/locale.ts';
@@ -50,7 +49,7 @@ import { ApplicationMenu } from './application-menu.ts';
 import { BrowserLauncher } from './browser-launcher.ts';
 import { Channels } from './channels.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
-import { GuestPartitions } from './guests/guest-partitions.ts';
+import type { GuestPartitions } from './guests/guest-partitions.ts';
 import { OwnSchemes } from './own-schemes.ts';
 import type { WindowEngine } from './window-engine.ts';
 
@@ -80,7 +79,6 @@ export class ChromiumShell implements BrowsingShell {
   readonly #options: ChromiumShellOptions;
   readonly #addresses: PageAddresses;
   readonly #schemes: OwnSchemes;
-  readonly #dialogs: Dialogs;
   readonly permissionApis = macPermissions(this.os);
   readonly #menu = new ApplicationMenu();
   readonly #buses = new DesktopBuses();
@@ -90,6 +88,7 @@ export class ChromiumShell implements BrowsingShell {
   #held: HeldFolder | null = null;
   #starting: Promise<void> | undefined;
   #engine: WindowEngine | undefined;
+  #dialogs: Dialogs | undefined;
   #guests: GuestPartitions | undefined;
   #vault: Vault | undefined;
   #stopKey: StopKey | undefined;
@@ -99,11 +98,6 @@ export class ChromiumShell implements BrowsingShell {
     this.packaged = options.packaged;
     this.#addresses = new PageAddresses(options.applicationName);
     this.#schemes = new OwnSchemes(this.#addresses);
-    this.#dialogs = new Dialogs({
-      os: this.os,
-      title: options.applicationName,
-      folder: () => this.standardFolder('documents'),
-    });
     this.notifications = new DesktopNotifications({
       applicationName: options.applicationName,
       desktopEntry: options.desktopEntry,
@@ -146,7 +140,7 @@ export class ChromiumShell implements BrowsingShell {
   }
 
   async stop(): Promise<void> {
-    this.#dialogs.close();
+    this.#dialogs?.close();
     await this.#starting;
     await Promise.all([this.#guests?.stop(), this.#engine?.stop()]);
     this.#power.close();
@@ -173,28 +167,7 @@ export class ChromiumShell implements BrowsingShell {
   }
 
   guestPartition(options: GuestPartitionOptions): GuestPartition {
-    this.#guests ??= new GuestPartitions({
-      addresses: this.#addresses,
-      dialogs: {
-        accept: 'OK',
-        cancel: this.locale.startsWith('ru') ? 'Отмена' : 'Cancel',
-        messageBox: (box, owner) => this.messageBox(box, owner),
-        askText: (question, owner) => this.askText(question, owner),
-        openDialog: (wanted, owner) => this.openDialog(wanted, owner),
-      },
-      program: () => this.#program,
-      folder: join(this.#dataFolder, 'guests'),
-      locale: this.locale,
-      unseen: this.#unseen,
-      windows: async () => {
-        await this.#starting;
-        const [userAgent, scale] = await Promise.all([
-          this.#started.userAgent(),
-          this.#started.scale(),
-        ]);
-        return { userAgent, scale };
-      },
-    });
+    if (!this.#guests) throw new Error('the shell has not been started');
     return this.#guests.partition(options);
   }
 
@@ -220,6 +193,7 @@ export class ChromiumShell implements BrowsingShell {
   }
 
   async showErrorBox(title: string, text: string): Promise<void> {
+    const { showErrorBox } = await import('../system/error-box.ts');
     const owner = this.windows.find(({ state }) => state.visible && !state.minimized);
     await showErrorBox(this.os, title, text, owner?.x11Window);
   }
@@ -323,6 +297,7 @@ export class ChromiumShell implements BrowsingShell {
 
   get #visibleDialogs(): Dialogs {
     if (this.#unseen) throw new Error('an unseen application shows no dialogs');
+    if (!this.#dialogs) throw new Error('the shell has not been started');
     return this.#dialogs;
   }
 
@@ -345,7 +320,12 @@ export class ChromiumShell implements BrowsingShell {
     const first = launcher.launch();
     // Whoever opens a window hears of a failure.
     await first.catch(() => {});
-    const { WindowEngine } = await import('./window-engine.ts');
+    // All that the browser doesn't need loads while it gets ready.
+    const [{ WindowEngine }, { GuestPartitions }, { Dialogs }] = await Promise.all([
+      import('./window-engine.ts'),
+      import('./guests/guest-partitions.ts'),
+      import('../system/dialogs.ts'),
+    ]);
     const schemes = this.#schemes;
     const spelling = new Spelling(join(this.#dataFolder, 'own-words.txt'));
     const options = {
@@ -359,7 +339,31 @@ export class ChromiumShell implements BrowsingShell {
       menu: this.#menu,
       spelling,
     };
-    this.#engine = new WindowEngine(launcher, first, options);
+    const engine = new WindowEngine(launcher, first, options);
+    this.#engine = engine;
+    this.#dialogs = new Dialogs({
+      os,
+      title: applicationName,
+      folder: () => this.standardFolder('documents'),
+    });
+    this.#guests = new GuestPartitions({
+      addresses,
+      dialogs: {
+        accept: 'OK',
+        cancel: this.locale.startsWith('ru') ? 'Отмена' : 'Cancel',
+        messageBox: (box, owner) => this.messageBox(box, owner),
+        askText: (question, owner) => this.askText(question, owner),
+        openDialog: (wanted, owner) => this.openDialog(wanted, owner),
+      },
+      program: () => this.#program,
+      folder: join(this.#dataFolder, 'guests'),
+      locale: this.locale,
+      unseen: start.unseen,
+      windows: async () => {
+        const [userAgent, scale] = await Promise.all([engine.userAgent(), engine.scale()]);
+        return { userAgent, scale };
+      },
+    });
   }
 
   get #program(): string {

@@ -1,10 +1,6 @@
 /** A connection to a message bus of a Linux desktop (D-Bus), in calls that are promises. */
 import { createConnection } from 'node:net';
-import {
-  type RawBus,
-  type RawMessage,
-  createConnection as speakOver,
-} from '@homebridge/dbus-native';
+import type { RawBus, RawMessage } from '@homebridge/dbus-native';
 
 /** A member of some program's object on the bus, and what it is given. */
 export interface BusCall {
@@ -66,6 +62,8 @@ export class MessageBus {
   }
 
   static async connect(address: string): Promise<MessageBus> {
+    // A hundred modules, which would hold up the first window.
+    const { createConnection: speakOver } = await import('@homebridge/dbus-native');
     const bus = new MessageBus(speakOver({ stream: createConnection(socketOf(address)) }));
     await bus.callBus('Hello');
     return bus;

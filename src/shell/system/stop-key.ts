@@ -1,7 +1,7 @@
 /** The Escape key of an X11 keyboard, wherever the user presses it. */
 import { SerialQueue } from '../../shared/serial-queue.ts';
 import type { StopKey } from '../shell.ts';
-import { X11Connection } from './x11-connection.ts';
+import type { X11Connection } from './x11-connection.ts';
 
 const ESCAPE = 0xff1b;
 const [FIRST_KEY, KEYS] = [8, 248];
@@ -27,6 +27,7 @@ export class X11StopKey implements StopKey {
   arm(onPress: () => void): Promise<boolean> {
     return this.#steps.run(this.#display, async () => {
       await this.#release();
+      const { X11Connection } = await import('./x11-connection.ts');
       const connection = await X11Connection.open(this.#display);
       try {
         const codes = await escapeKeys(connection);

@@ -3,6 +3,7 @@
  * and talks over the channel to the parent process. The application itself knows nothing of it.
  */
 import { isMainThread } from 'node:worker_threads';
+import type { ChromiumWindow } from '../../../src/shell/chromium/chromium-window.ts';
 
 export interface ToApp {
   readonly id: number;
@@ -30,9 +31,8 @@ if (isMainThread && process.channel && process.argv[1]?.endsWith('start.js')) aw
 async function drive(): Promise<void> {
   if (process.env.TARN_VERDAL_TEST_DIGESTS) await import('./known-engine.ts');
   const { shell } = await import('../../../src/main/desktop/desktop-shell.ts');
-  const { ChromiumWindow } = await import('../../../src/shell/chromium/chromium-window.ts');
   const firstPage = () => {
-    const window = shell.windows.find(window => window instanceof ChromiumWindow);
+    const [window] = shell.windows as readonly ChromiumWindow[];
     if (!window) throw new Error('the application has no window');
     return window.devtools;
   };
@@ -40,7 +40,7 @@ async function drive(): Promise<void> {
   const openWindow = shell.openWindow.bind(shell);
   shell.openWindow = async options => {
     const window = await openWindow(options);
-    if (window instanceof ChromiumWindow) await follow(window);
+    await follow(window as ChromiumWindow);
     return window;
   };
 
@@ -56,7 +56,7 @@ async function drive(): Promise<void> {
   process.once('disconnect', () => process.kill(process.pid, 'SIGTERM'));
   process.channel?.unref();
 
-  async function follow(window: InstanceType<typeof ChromiumWindow>): Promise<void> {
+  async function follow(window: ChromiumWindow): Promise<void> {
     const { devtools: page, events } = window;
     events.subscribe(({ type }) => {
       if (type === 'loaded') tell({ type });
