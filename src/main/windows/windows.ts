@@ -253,6 +253,7 @@ export class AppWindows {
   /** A window that can't be put in its place is shown where it is. */
   async #settle(window: ShellWindow, bounds: Rectangle): Promise<void> {
     try {
+      await window.setBounds(bounds);
       await settleBounds(window, bounds);
     } catch (error) {
       log(`window place: ${messageOf(error)}`);

@@ -126,8 +126,11 @@ export class WindowEngine {
     window.events.subscribe(({ type }) => {
       if (type === 'closed') this.#windows.delete(window);
     });
-    await heldWindow.setMinimumSize(options.minimumWidth, options.minimumHeight);
-    await window.setBounds(options.bounds);
+    // The page may load meanwhile. A window that goes by then has no place.
+    Promise.all([
+      heldWindow.setMinimumSize(options.minimumWidth, options.minimumHeight),
+      window.setBounds(options.bounds),
+    ]).catch(() => {});
     return window;
   }
 
