@@ -1,6 +1,7 @@
 /** The running application: its windows, its core and its one end. */
 
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { languageOfLocale } from '../shared/area-texts.ts';
 import { APPLICATION_NAME, ERROR_REPORTS_DSN } from '../shared/build-settings.ts';
 import { contentSecurityPolicy } from '../shared/csp.ts';
@@ -90,10 +91,15 @@ export class Application {
     const { background, devUrl, devNonce } = this.#switches;
     const policy = contentSecurityPolicy({ devServer: devUrl, nonce: devNonce });
     const ownPages = devUrl ?? 'file://';
+    // Their names change with what is in them, so the browser needn't ask for them again.
+    const assets = pathToFileURL(join(applicationFolder, 'dist/renderer/assets/')).href;
     await this.#shell.start({
       unseen: background,
       permissions: ASKABLE_PERMISSIONS,
-      pageHeaders: url => (url.startsWith(ownPages) ? { 'Content-Security-Policy': policy } : {}),
+      pageHeaders: url => ({
+        ...(url.startsWith(ownPages) && { 'Content-Security-Policy': policy }),
+        ...(url.startsWith(assets) && { 'Cache-Control': 'max-age=31536000, immutable' }),
+      }),
       onRefusedHost: host => log(`windows: refused a request to ${host}`),
     });
   }

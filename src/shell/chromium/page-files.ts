@@ -24,7 +24,7 @@ export async function servePageFile(
   // The browser keeps compiled scripts with the answers that it may use again.
   const version = `"${file.size}-${file.mtimeMs}"`;
   response.setHeader('ETag', version);
-  response.setHeader('Cache-Control', 'no-cache');
+  if (!response.hasHeader('Cache-Control')) response.setHeader('Cache-Control', 'no-cache');
   response.setHeader(
     'Content-Type',
     CONTENT_TYPES[extname(file.path)] ?? 'application/octet-stream',
