@@ -12,6 +12,7 @@ import { writeFileAtomic } from '../../../../shared/node/atomic-write.ts';
 import { codeOf, tolerateMissing } from '../../../../shared/node/file-errors.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { READ_FLAGS, readSizedFile } from '../../files/guarded-open.ts';
+import { eachContent } from './content-lanes.ts';
 
 export class StagedBlocks {
   readonly #folder: string;
@@ -47,11 +48,15 @@ export class StagedBlocks {
   /** Removes all others, and what interrupted writes have left. */
   async retain(live: ReadonlySet<string>): Promise<void> {
     const names = (await readdir(this.#folder).catch(tolerateMissing)) ?? [];
-    for (const name of names.filter(name => !live.has(name))) {
-      await rm(join(this.#folder, name), { recursive: true, force: true, maxRetries: 3 }).catch(
-        () => {},
-      );
-    }
+    const useless = names.filter(name => !live.has(name));
+    await eachContent(
+      useless,
+      () => 0,
+      name =>
+        rm(join(this.#folder, name), { recursive: true, force: true, maxRetries: 3 }).catch(
+          () => {},
+        ),
+    );
   }
 
   pathOf(digest: string): string {
