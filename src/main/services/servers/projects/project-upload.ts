@@ -155,6 +155,7 @@ async function sendContents(
 ): Promise<void> {
   const contents = new Map(files.map(file => [file.digest, file]));
   const present = [...contents.values()].filter(({ bytes }) => bytes > 0);
+  const ahead = present.slice(ASKED_AHEAD).values();
   const asked = new Map<TransferFile, Promise<number>>();
   const received = (file: TransferFile) => {
     const known = asked.get(file) ?? receivedOf(ask, uploadId, file);
@@ -168,7 +169,7 @@ async function sendContents(
     ({ bytes }) => bytes,
     async (file, stopped) => {
       // While a content is on its way, the server can tell what it has of a later one.
-      const later = present[present.indexOf(file) + ASKED_AHEAD];
+      const later = ahead.next().value;
       if (later) received(later);
       // A later attempt must not meet requests of this one.
       const askUnlessStopped: AskServer = async (...request) => {
