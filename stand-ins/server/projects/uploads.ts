@@ -28,6 +28,7 @@ const beginSchema = z.strictObject({
 });
 const uploadSchema = beginSchema.extend({
   files: z.array(fileSchema),
+  manifestBytes: z.int().default(0),
   /** Of an upload that is complete. */
   location: z.unknown().optional(),
 });
@@ -52,6 +53,8 @@ export class Uploads {
   readonly #partial = new Map<string, { readonly content: Buffer; received: number }>();
   /** By their requests, which are their ids as well. */
   readonly #kept: KeptState<Record<string, Upload>>;
+  /** By upload and digest: each part of a content asks for it. */
+  readonly #files = new Map<string, ManifestFile>();
 
   constructor(folder: string, places: ProjectPlaces, snapshots: Snapshots) {
     this.#places = places;
@@ -61,6 +64,7 @@ export class Uploads {
       z.record(z.string(), uploadSchema),
       {},
     );
+    for (const upload of Object.values(this.#kept.value)) this.#addFiles(upload, upload.files);
   }
 
   readonly operations = {
@@ -72,7 +76,7 @@ export class Uploads {
         (known.projectId !== wanted.projectId || known.manifestDigest !== wanted.manifestDigest);
       if (isOther) throw new Refusal(409, 'project-upload-conflict');
       if (!known) {
-        this.#kept.value[wanted.requestId] = { ...wanted, files: [] };
+        this.#kept.value[wanted.requestId] = { ...wanted, files: [], manifestBytes: 0 };
         this.#kept.save();
       }
       return this.#stateOf(this.#upload(wanted.requestId));
@@ -83,19 +87,22 @@ export class Uploads {
       const upload = this.#upload(uploadId);
       if (start !== upload.files.length) throw new Refusal(409, 'project-manifest-offset');
       upload.files.push(...files);
-      this.#kept.save();
+      upload.manifestBytes += Buffer.byteLength(JSON.stringify(files));
+      this.#addFiles(upload, files);
+      // A list that was cut short begins anew: saving each page would take longer than the upload.
+      if (upload.files.length >= upload.fileCount) this.#kept.save();
       return this.#stateOf(upload);
     },
 
     'projects.status': (payload: unknown) => {
       const { uploadId, digest } = parsed(statusSchema, payload);
       const upload = this.#upload(uploadId);
-      return { ...this.#stateOf(upload), received: this.#received(fileOf(upload, digest)) };
+      return { ...this.#stateOf(upload), received: this.#received(this.#fileOf(upload, digest)) };
     },
 
     'projects.put': async (payload: unknown) => {
       const { uploadId, digest, offset, data: chunk, chunkDigest } = parsed(putSchema, payload);
-      const file = fileOf(this.#upload(uploadId), digest);
+      const file = this.#fileOf(this.#upload(uploadId), digest);
       if (sha256(chunk) !== chunkDigest) throw new Refusal(400, 'project-chunk-mismatch');
       if (this.#received(file) !== offset) throw new Refusal(409, 'project-chunk-offset');
       const partial = this.#partial.get(digest) ?? {
@@ -140,24 +147,28 @@ export class Uploads {
     return upload;
   }
 
+  #addFiles({ requestId }: Upload, files: readonly ManifestFile[]): void {
+    for (const file of files) this.#files.set(`${requestId} ${file.digest}`, file);
+  }
+
+  #fileOf({ requestId }: Upload, digest: string): ManifestFile {
+    const file = this.#files.get(`${requestId} ${digest}`);
+    if (!file) throw new Refusal(404, 'project-block-not-found');
+    return file;
+  }
+
   #received({ digest, bytes }: ManifestFile): number {
     if (this.#snapshots.has(digest)) return bytes;
     return this.#partial.get(digest)?.received ?? 0;
   }
 
-  #stateOf({ requestId, files, location }: Upload) {
+  #stateOf({ requestId, files, manifestBytes, location }: Upload) {
     return {
       uploadId: requestId,
       state: location === undefined ? 'uploading' : 'committed',
       manifestCount: files.length,
-      manifestBytes: Buffer.byteLength(JSON.stringify(files)),
+      manifestBytes,
       ...(location !== undefined && { project: location }),
     };
   }
-}
-
-function fileOf({ files }: Upload, digest: string): ManifestFile {
-  const file = files.find(known => known.digest === digest);
-  if (!file) throw new Refusal(404, 'project-block-not-found');
-  return file;
 }
