@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { answer } from '../../../test/support/records/chat-records.ts';
 import { step } from '../../../test/support/records/message-parts.ts';
+import { interruptMessage } from '../../domain/agent/interruption.ts';
 import type { AssistantMessage } from '../../domain/chats/chat-records.ts';
 import type { PermissionPart, ToolPart } from '../../domain/chats/message-parts.ts';
 import { chatTasks } from './shell-tasks.ts';
@@ -29,4 +30,6 @@ test.each([
   const parts = [step('s', { status: 'running' }), ...cards];
   const waiting = { ...answer('a', ''), status: 'awaiting', parts } as const;
   expect(chatTasks([waiting], [])).toEqual([]);
+  // Nobody can give it any more once the application has ended.
+  expect(chatTasks([interruptMessage(waiting)], [])).toEqual([]);
 });

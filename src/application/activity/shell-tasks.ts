@@ -55,18 +55,21 @@ function shellTasksOf(
 
 function tasksOf(message: AssistantMessage, agentId: string | null): readonly ShellTask[] {
   return message.parts.flatMap((part, place) =>
-    part.type === 'tool' && part.kind === 'shell' && !waitsForLeave(message.parts, place)
+    part.type === 'tool' && part.kind === 'shell' && !lacksLeave(message.parts, place)
       ? [shellTask(part, message.status, agentId)]
       : [],
   );
 }
 
-/** The cards with which a step asks the user stand right behind it: until all are answered nothing runs. */
-function waitsForLeave(parts: readonly MessagePart[], step: number): boolean {
+/**
+ * The cards with which a step asks the user stand right behind it: until all are answered nothing runs,
+ * and nothing ever did when one has expired.
+ */
+function lacksLeave(parts: readonly MessagePart[], step: number): boolean {
   for (let place = step + 1; ; place += 1) {
     const card = parts[place];
     if (card?.type !== 'permission') return false;
-    if (card.decision === null && !card.expired) return true;
+    if (card.decision === null) return true;
   }
 }
 
