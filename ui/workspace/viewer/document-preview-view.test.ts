@@ -50,12 +50,17 @@ test('a document is asked for again while the tools are prepared, and only while
   await page.locator('iframe[title="a.docx"]').waitFor();
 });
 
+const HOW = 'documents: some packages are missing; install them with: sudo apt install';
+const lacking = (detail: string) => ({ kind: 'none', reason: 'unavailable', detail }) as const;
+
 test('what has no preview can be seen elsewhere, and tried again where that may help', async () => {
   const { page, answers } = await open('/a.docx', null);
   const cases: readonly [string, DocumentPreview | null, retries: number][] = [
     ['Could not read it', null, 1],
     ['This document cannot be shown here', { kind: 'none', reason: 'unsupported' }, 0],
     ['Document previews are unavailable', { kind: 'none', reason: 'unavailable' }, 1],
+    ['Install them: sudo apt install python3-docx', lacking(`${HOW} python3-docx`), 1],
+    ['could not be prepared: no Python', lacking('documents: no Python'), 1],
     ['Could not show the document', { kind: 'none', reason: 'failed' }, 1],
   ];
   for (const [words, answer, retries] of cases) {

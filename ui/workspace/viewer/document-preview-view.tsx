@@ -1,6 +1,7 @@
 /** An office document, as the application's document tools have drawn or read it. */
 import { type ReactNode, useEffect, useState } from 'react';
 import { hostFileUrl } from '../../../infrastructure/web/web-bridge.ts';
+import { documentToolsErrorText } from '../../../src/application/texts/document-error-texts.ts';
 import type { DocumentPreview, NoPreview } from '../../../src/domain/documents/document-preview.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { useApp } from '../../app/app-context.tsx';
@@ -113,6 +114,7 @@ interface NothingToShowProps {
 function NothingToShow({ preview, busy, retry, children }: NothingToShowProps) {
   const t = useT();
   const { reason, detail } = preview;
+  const why = detail && reason === 'unavailable' ? documentToolsErrorText(t, detail) : detail;
   if (reason === 'preparing') {
     return (
       <PaneEmpty
@@ -128,7 +130,7 @@ function NothingToShow({ preview, busy, retry, children }: NothingToShowProps) {
     <PaneEmpty
       icon={reason === 'unsupported' ? 'fileText' : 'alertCircle'}
       title={t(`files.document.${reason}`)}
-      hint={detail && <span className="selectable viewer-detail">{detail}</span>}
+      hint={why && <span className="selectable viewer-detail">{why}</span>}
     >
       <div className="viewer-actions">
         {mayRecover(preview) && (

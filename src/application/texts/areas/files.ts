@@ -277,6 +277,14 @@ export const FILES_TEXTS = areaTexts({
     ru: 'Превью документов недоступно',
     en: 'Document previews are unavailable',
   },
+  'files.document.missingPackages': {
+    ru: 'Не хватает программ для документов. Установите их: {how}',
+    en: 'Programs for documents are missing. Install them: {how}',
+  },
+  'files.document.toolsFailed': {
+    ru: 'Не удалось подготовить инструменты для документов: {error}',
+    en: 'The tools for documents could not be prepared: {error}',
+  },
   'files.document.unsupported': {
     ru: 'Этот документ здесь показать нельзя',
     en: 'This document cannot be shown here',
