@@ -8,6 +8,7 @@ import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { accessSync, constants, readFileSync, writeFileSync } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { fetchSpeechDetector } from './fetch-speech-detector.js';
@@ -39,7 +40,17 @@ async function installPackages() {
   // An older npm would write the lock file anew in its own way: set-up changes no file of ours.
   const install = ['install', '--include=dev', '--no-save'];
   const child = startNpm(install, { cwd: root, stdio: 'inherit' });
-  const status = await endOf(child, async () => `${await megabytesIn(folder)} MB so far`);
+  // For minutes packages may only arrive in npm's cache, before any is unpacked.
+  const cache = process.env.npm_config_cache ?? join(homedir(), '.npm');
+  const places = [folder, join(cache, '_cacache')];
+  const began = Date.now();
+  let most = 0;
+  const status = await endOf(child, async () => {
+    const arrived = await megabytesSince(began, places);
+    // Some of it is cleared away again.
+    most = Math.max(most, arrived);
+    return `${most} MB so far`;
+  });
   if (status !== 0) {
     throw new Error(
       'npm could not install the packages; the lines above say why. Is the network there?',
@@ -232,7 +243,10 @@ async function run(command) {
 
 /** Says now and then how far a command is that can take minutes. */
 async function endOf(child, progress) {
-  const timer = setInterval(async () => console.log(`  ${await progress()}`), TELL_EVERY_MS);
+  const timer = setInterval(async () => {
+    const words = await progress();
+    if (child.exitCode === null) console.log(`  ${words}`);
+  }, TELL_EVERY_MS);
   try {
     const [status] = await once(child, 'close');
     return status;
@@ -241,11 +255,16 @@ async function endOf(child, progress) {
   }
 }
 
-/** What is there: the packages change while they are counted. */
-async function megabytesIn(folder) {
-  const entries = await readdir(folder, { recursive: true }).catch(() => []);
-  const sizes = entries.map(entry => lstat(join(folder, entry)).catch(() => ({ size: 0 })));
-  const bytes = (await Promise.all(sizes)).reduce((sum, { size }) => sum + size, 0);
+/** What has come into the folders: their files change while they are counted. */
+async function megabytesSince(time, folders) {
+  let bytes = 0;
+  for (const folder of folders) {
+    const entries = await readdir(folder, { recursive: true }).catch(() => []);
+    const files = await Promise.all(
+      entries.map(entry => lstat(join(folder, entry)).catch(() => null)),
+    );
+    for (const file of files) if (file && file.ctimeMs >= time) bytes += file.size;
+  }
   return Math.round(bytes / 1e6);
 }
 
