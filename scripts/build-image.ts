@@ -13,9 +13,9 @@ import { parseArgs } from 'node:util';
 import manifest from '../package.json' with { type: 'json' };
 import documents from '../src/main/services/documents/system-packages.json' with { type: 'json' };
 import { resolveHostOpencode } from '../src/main/services/opencode/engine-program.ts';
-import { sha256File } from '../src/main/services/opencode/program-digest.ts';
 import { guestImageProgram } from '../src/main/services/sandbox/guest-paths.ts';
 import { parseManifest } from '../src/main/services/sandbox/image/image-manifest.ts';
+import { sha256File } from '../src/shared/node/digest.ts';
 import { writeOwnFiles } from './image/own-files.ts';
 import { root, run } from './package/programs.ts';
 

@@ -6,6 +6,7 @@ import { SANDBOX_FEED_URL } from '../../../shared/build-settings.ts';
 import { fallbackConsent } from '../../consents/fallback-consent.ts';
 import { developmentSwitches } from '../../desktop/development-switches.ts';
 import { testSwitch } from '../../ports/gates/test-switches.ts';
+import { DOCUMENTS_DIR_NAME } from '../../services/documents/document-kit.ts';
 import { log } from '../../services/log/log.ts';
 import { engineHome } from '../../services/opencode/engine-home.ts';
 import { GUARDED_SHELLS } from '../../services/opencode/runtime/guarded-shell.ts';
@@ -78,6 +79,7 @@ export function createSandbox({
     },
     state => sandbox.setImageState(state),
   );
+  const ripgrepDir = searchProgramFolder();
   const distro = switches.wslDistro ?? WSL_DISTRO;
   const sandbox = new SandboxManager({
     os,
@@ -94,9 +96,13 @@ export function createSandbox({
       ...platformDriverFactories({
         userDataDir: userData,
         machineDir: machineData,
-        toolDirs: [GUARDED_SHELLS, searchProgramFolder(), engineHome(userData).configHome].filter(
-          folder => folder !== null,
-        ),
+        toolDirs: [
+          join(machineData, DOCUMENTS_DIR_NAME),
+          GUARDED_SHELLS,
+          ...(ripgrepDir === null ? [] : [ripgrepDir]),
+          engineHome(userData).configHome,
+        ],
+        ripgrepDir,
         log,
       }),
     ],

@@ -2,8 +2,8 @@
 import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PinnedFiles } from '../../../shared/build-settings.ts';
+import { sha256File } from '../../../shared/node/digest.ts';
 import { isFile } from '../../../shared/node/file-kinds.ts';
-import { sha256File } from '../opencode/program-digest.ts';
 import { windowsSystem32 } from '../sandbox/windows-command-line.ts';
 import type { Download } from './download.ts';
 import { lastLines, type RunCommand } from './kit-commands.ts';

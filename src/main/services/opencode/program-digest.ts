@@ -1,6 +1,6 @@
 /** Tells programs apart by their content, which is read only once for as long as they stay the same. */
-import { createHash } from 'node:crypto';
-import { open, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
+import { sha256File } from '../../../shared/node/digest.ts';
 
 /** Two changes in a shorter time may leave the same mark. */
 const COARSEST_TIME_MS = 2000n;
@@ -35,12 +35,4 @@ export async function programState(path: string): Promise<string | null> {
   const { dev, ino, size, ctimeMs, ctimeNs } = await stat(path, { bigint: true });
   const isSettled = BigInt(Date.now()) - ctimeMs > COARSEST_TIME_MS;
   return isSettled ? [dev, ino, size, ctimeNs].join() : null;
-}
-
-/** In lower-case hexadecimal digits. */
-export async function sha256File(path: string): Promise<string> {
-  await using file = await open(path);
-  const hash = createHash('sha256');
-  for await (const chunk of file.createReadStream({ autoClose: false })) hash.update(chunk);
-  return hash.digest('hex');
 }

@@ -1,8 +1,6 @@
 /** Which driver serves which isolation level on which system. */
 import { join } from 'node:path';
 import type { Isolation } from '../../../domain/tasks/task-settings.ts';
-import { DOCUMENTS_DIR_NAME } from '../documents/document-kit.ts';
-import { searchProgramFolder } from '../opencode/search-program.ts';
 import { HostDriver } from './host-driver.ts';
 import { BwrapDriver } from './linux/bwrap-driver.ts';
 import { LowIntegrityDriver } from './low-integrity/low-integrity-driver.ts';
@@ -38,6 +36,8 @@ export interface ProcessSandboxOptions extends DriverFolders {
   readonly machineDir: string;
   /** Parts of the application that its agents run. */
   readonly toolDirs: readonly string[];
+  /** Where the program lies that searches in files; null where there is none. */
+  readonly ripgrepDir: string | null;
   readonly log: (line: string) => void;
 }
 
@@ -71,10 +71,10 @@ export function platformDriverFactories({
   userDataDir,
   machineDir,
   toolDirs,
+  ripgrepDir,
   log,
 }: ProcessSandboxOptions): readonly DriverFactory[] {
   const workRoot = join(userDataDir, 'work');
-  const documents = join(machineDir, DOCUMENTS_DIR_NAME);
   return [
     {
       level: 'process',
@@ -83,7 +83,7 @@ export function platformDriverFactories({
         new SeatbeltDriver({
           userDataDir,
           workRoot,
-          toolPaths: [documents, '/Applications/LibreOffice.app', ...toolDirs],
+          toolPaths: ['/Applications/LibreOffice.app', ...toolDirs],
         }),
     },
     {
@@ -92,17 +92,14 @@ export function platformDriverFactories({
       create: () =>
         new BwrapDriver({
           userDataDir,
-          toolDirs: [documents, LIBREOFFICE_SETTINGS, ...toolDirs],
+          toolDirs: [LIBREOFFICE_SETTINGS, ...toolDirs],
           log,
         }),
     },
     {
       level: 'process',
       platform: ['win32'],
-      create: () => {
-        const ripgrepDir = searchProgramFolder();
-        return new LowIntegrityDriver({ userDataDir, machineDir, workRoot, ripgrepDir, log });
-      },
+      create: () => new LowIntegrityDriver({ userDataDir, machineDir, workRoot, ripgrepDir, log }),
     },
   ];
 }

@@ -137,7 +137,7 @@ test('a virtual machine is led to the services once it runs: only then it has a 
 
 test('levels that this version does not serve are refused with their reason', async () => {
   const folders = { userDataDir: temporaryFolder(), machineDir: temporaryFolder() };
-  const options = { ...folders, toolDirs: [], log() {} };
+  const options = { ...folders, toolDirs: [], ripgrepDir: null, log() {} };
   const machine = {
     ...options,
     distro: '',

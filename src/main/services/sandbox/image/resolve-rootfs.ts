@@ -1,7 +1,7 @@
 /** Finds the image of the virtual machine on this computer, or fetches it. */
 import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { sha256File } from '../../opencode/program-digest.ts';
+import { sha256File } from '../../../../shared/node/digest.ts';
 import {
   type DownloadOptions,
   digestHeads,

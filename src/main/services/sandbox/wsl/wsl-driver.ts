@@ -6,10 +6,10 @@
 import { mkdir } from 'node:fs/promises';
 import { posix } from 'node:path';
 import type { SandboxState } from '../../../../domain/sandbox/sandbox-state.ts';
+import { sha256File } from '../../../../shared/node/digest.ts';
 import { cutText } from '../../../../shared/plain-text.ts';
 import { messageOf } from '../../../../shared/unknown-values.ts';
 import { isInside } from '../../files/paths.ts';
-import { sha256File } from '../../opencode/program-digest.ts';
 import { HEALTH_SCRIPT, parseHealth } from '../guest-health.ts';
 import { GUEST_IMAGE_DIR, GUEST_MOUNT_ROOT, GUEST_WORK_DIR, isUnderPosix } from '../guest-paths.ts';
 import type { ResolvedRootfs } from '../image/resolve-rootfs.ts';
