@@ -2,7 +2,7 @@
 import { resolve } from 'node:path';
 import { Application } from './application.ts';
 import { shell } from './desktop/desktop-shell.ts';
-import { developmentSwitches } from './desktop/development-switches.ts';
+import { developmentSwitches } from './development-switches.ts';
 import { log, setLogConsole } from './services/log/log.ts';
 
 const DATA_FOLDER_ARGUMENT = '--user-data-dir=';

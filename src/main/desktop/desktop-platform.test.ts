@@ -3,10 +3,10 @@ import { expect, test, vi } from 'vitest';
 import { disposableFolder } from '../../../test/support/disposable-folder.ts';
 import { createChromiumShell } from '../../shell/chromium/chromium-shell.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
+import { developmentSwitches } from '../development-switches.ts';
 import { activeProfileDir, writeProfiles } from '../services/account/profiles.ts';
 import { AppWindows } from '../windows/windows.ts';
 import { desktopPlatform } from './desktop-platform.ts';
-import { developmentSwitches } from './development-switches.ts';
 
 const OWNER = 'a'.repeat(24);
 const NEXT = 'b'.repeat(24);

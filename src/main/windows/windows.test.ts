@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { disposableFolder } from '../../../test/support/disposable-folder.ts';
 import { createChromiumShell } from '../../shell/chromium/chromium-shell.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
-import { developmentSwitches } from '../desktop/development-switches.ts';
+import { developmentSwitches } from '../development-switches.ts';
 import { AppWindows } from './windows.ts';
 
 const dist = join(import.meta.dirname, '../../../dist');

@@ -12,7 +12,7 @@ import type {
   ShellWindow,
   WindowEvent,
 } from '../../shell/shell.ts';
-import { type DevelopmentSwitches, routerPage } from '../desktop/development-switches.ts';
+import { type DevelopmentSwitches, routerPage } from '../development-switches.ts';
 import { setSystemDictation } from '../menus/dictation.ts';
 import { MENU_STYLE } from '../menus/menu-style.ts';
 import { textContextMenuTemplate } from '../menus/text-menu.ts';

@@ -1,7 +1,7 @@
 /** Wires the user's account: its routers, the keyring, and the sign-in with its profile. */
 import { hostname } from 'node:os';
 import { DEFAULT_ROUTER_URL } from '../../../shared/build-settings.ts';
-import { developmentSwitches } from '../../desktop/development-switches.ts';
+import { developmentSwitches } from '../../development-switches.ts';
 import { accountProfileId } from '../../services/account/account-identity.ts';
 import { AuthService, type ProfileOfAccount } from '../../services/account/auth-service.ts';
 import type { DeviceCredential } from '../../services/account/device-credential.ts';

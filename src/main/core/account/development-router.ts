@@ -1,6 +1,6 @@
 /** A router that stands in for the real one while we develop, with a certificate of its own. */
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
-import { developmentSwitches, routerPage } from '../../desktop/development-switches.ts';
+import { developmentSwitches, routerPage } from '../../development-switches.ts';
 
 /** From now on this process believes its certificate. */
 export function trustDevelopmentRouter(packaged: boolean): void {

@@ -1,4 +1,4 @@
-import { developmentSwitches } from '../../desktop/development-switches.ts';
+import { developmentSwitches } from '../../development-switches.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 
 /** Opens addresses in the system's browser; a development run can ask for none. */

@@ -5,7 +5,7 @@ import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
 import { NO_AGENTS } from '../../../domain/agent/agents.ts';
 import { NO_LANGUAGE_CONSENT } from '../../../domain/language-tools/language-tools.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
-import { developmentSwitches } from '../../desktop/development-switches.ts';
+import { developmentSwitches } from '../../development-switches.ts';
 import type { AgentOptions, DocumentsKit } from '../../services/agent/agent-options.ts';
 import { AgentService } from '../../services/agent/agent-service.ts';
 import { log } from '../../services/log/log.ts';

@@ -1,5 +1,5 @@
 /** Wires the services that environments need of this computer to the rest of the application. */
-import { developmentSwitches } from '../../desktop/development-switches.ts';
+import { developmentSwitches } from '../../development-switches.ts';
 import type { SettingsService } from '../settings/settings-service.ts';
 import type { ShellPlatform } from '../shell-platform.ts';
 import { type FileJudge, type LoadTools, uiTools } from './agent-tools.ts';

@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { SANDBOX_FEED_URL } from '../../../shared/build-settings.ts';
 import { fallbackConsent } from '../../consents/fallback-consent.ts';
-import { developmentSwitches } from '../../desktop/development-switches.ts';
+import { developmentSwitches } from '../../development-switches.ts';
 import { testSwitch } from '../../ports/gates/test-switches.ts';
 import { DOCUMENTS_DIR_NAME } from '../../services/documents/document-kit.ts';
 import { log } from '../../services/log/log.ts';

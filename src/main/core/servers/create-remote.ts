@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AgentEvent } from '../../../domain/agent/agent-events.ts';
-import { developmentSwitches } from '../../desktop/development-switches.ts';
+import { developmentSwitches } from '../../development-switches.ts';
 import type { ServiceEmitter } from '../../services/log/service-emitter.ts';
 import type { MemoryService } from '../../services/memory/memory-service.ts';
 import type { SchedulerService } from '../../services/schedules/scheduler-service.ts';

@@ -1,4 +1,4 @@
-import { DEFAULT_ROUTER_URL } from '../../shared/build-settings.ts';
+import { DEFAULT_ROUTER_URL } from '../shared/build-settings.ts';
 
 /** What a developer or a test can change from outside; an installed build ignores all of it. */
 export interface DevelopmentSwitches {

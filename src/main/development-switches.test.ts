@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { REGISTER_URL } from '../../shared/build-settings.ts';
+import { REGISTER_URL } from '../shared/build-settings.ts';
 import { developmentSwitches, routerPage } from './development-switches.ts';
 
 const ALL = {
