@@ -26,6 +26,9 @@ test.each([
     '$x_1$ ($y$), $5 and $10, $HOME/$USER, `$a$`',
     'formula:x_1| (|formula:y|), $5 and $10, $HOME/$USER, |code:$a$',
   ],
+  ['[ ] **a** [x] b', 'box:[ ]| |strong:a| [x] b'],
+  ['[x] a', 'ticked:[x]| a'],
+  ['[x](http://b) a', 'http://b:x| a'],
   ['<b onclick="a">\\*b\\*', '<b onclick="a">\\|em:b\\'],
 ])('%s', (text, runs) => {
   expect(marked(text)).toBe(runs);

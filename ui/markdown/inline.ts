@@ -1,7 +1,7 @@
-/** Reads code, formulas, strong text, emphasis and links inside a line. */
+/** Reads code, formulas, strong text, emphasis and links inside a line, and the box at its start. */
 
 export type InlineMark =
-  | { readonly kind: 'code' | 'formula' | 'strong' | 'em' }
+  | { readonly kind: 'code' | 'formula' | 'strong' | 'em' | 'box' | 'ticked' }
   | { readonly kind: 'link'; readonly href: string };
 
 export interface InlineRun {
@@ -20,6 +20,8 @@ const OPENING = /[`$*_[]/g;
 const FORMULA = /(?<![\w$\\])\$(?![\s$])([^$`]*[^\s$`\\])\$(?![\w$])/y;
 /** Other schemes never become an address, however they are written. */
 const LINK_START = /\[([^[\]]+)\]\((?=https?:\/\/[^)\s])/y;
+/** In front of a point that is done, or still to do. */
+const BOX = /^\[[ xX]\](?=\s)/;
 const ADDRESS_END = /[)\s]/g;
 
 export function parseInline(text: string, marks: readonly InlineMark[] = []): readonly InlineRun[] {
@@ -48,7 +50,7 @@ function matchAt(
 ): Match | undefined {
   switch (text[at]) {
     case '[':
-      return matchLink(at);
+      return at === 0 ? (matchBox(text) ?? matchLink(at)) : matchLink(at);
     case '$':
       return matchFormula(text, at);
     default:
@@ -91,6 +93,13 @@ function matchFormula(text: string, at: number): Match | undefined {
     end: FORMULA.lastIndex,
     runs: marks => [{ text: source, marks: [...marks, { kind: 'formula' }] }],
   };
+}
+
+function matchBox(text: string): Match | undefined {
+  const box = BOX.exec(text)?.[0];
+  if (box === undefined) return undefined;
+  const kind = box === '[ ]' ? 'box' : 'ticked';
+  return { end: box.length, runs: marks => [{ text: box, marks: [...marks, { kind }] }] };
 }
 
 /** Remembers where an address was left open: all that begin before that place are open as well. */

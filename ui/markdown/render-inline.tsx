@@ -27,6 +27,10 @@ function marked(content: ReactNode, mark: InlineMark): ReactNode {
       return <code>{content}</code>;
     case 'formula':
       return <Formula>{content}</Formula>;
+    case 'box':
+    case 'ticked':
+      // Its signs stay there for who copies or hears the text.
+      return <span className={`md-box is-${mark.kind}`}>{content}</span>;
     case 'strong':
       return <strong>{content}</strong>;
     case 'em':
