@@ -12,6 +12,8 @@ import type { ModelAnswer, ModelMessage, ModelRequest, ModelTool, ToolCall } fro
 const FILE_NAME = /[\p{L}\d_-]+\.(?:txt|md|csv|html|json|py|js|ts|css|xml|yaml|yml)\b/iu;
 const ASKS_FOR_FILE =
   /\b(?:write|create|make|save|draft|prepare)\b|напиш|созда|сдела|сохран|состав|подготов|запиш/i;
+/** The application says so for a user who goes on with a task that was cut off. */
+const GOES_ON = /^"?(?:continue the interrupted task|продолжи прерванную задачу)/i;
 const TITLE_REQUEST = /\btitle\b|\bname conversations\b|заголов|назван/i;
 /** Tools tell their failures in words only. */
 const FAILURE = /^(?!<path>).*\b(?:error|failed|rejected|denied|not found)\b/i;
@@ -50,7 +52,10 @@ interface Turn {
 
 export function builtInAnswer({ messages, tools }: ModelRequest): ModelAnswer {
   const asked = messages.findLastIndex(({ role }) => role === 'user');
-  const task = (messages[asked]?.text ?? '').trim().replace(/^"(.*)"$/s, '$1');
+  const given = messages.findLast(
+    ({ role, text }) => role === 'user' && !GOES_ON.test(text.trim()),
+  );
+  const task = (given?.text ?? '').trim().replace(/^"(.*)"$/s, '$1');
   const words = wordsFor(task);
   if (tools.length === 0) {
     const notes = notesOnCall(messages);
@@ -77,7 +82,8 @@ export function builtInAnswer({ messages, tools }: ModelRequest): ModelAnswer {
   if (writer && ASKS_FOR_FILE.test(task)) {
     return askThenWrite(turn, writer, freeName(FILE_NAME.exec(task)?.[0] ?? words.file, found));
   }
-  const seen = found === '' ? words.empty : words.seen(found);
+  const shown = found.replace(/^\..*\n?/gm, '').trim();
+  const seen = shown === '' ? words.empty : words.seen(shown);
   return [{ say: writer ? `${seen}\n\n${words.suggestion}` : seen }];
 }
 

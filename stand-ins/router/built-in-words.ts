@@ -30,10 +30,10 @@ const RUSSIAN: BuiltInWords = {
   look: 'Смотрю, что есть в папке.',
   ask: 'Один вопрос, прежде чем записать.',
   header: 'Оформление',
-  question: file => `Как оформить ${file}?`,
+  question: file => `Как оформить файл ${file}?`,
   plain: { label: 'Обычный текст', description: 'Только слова, как есть' },
   checklist: { label: 'Список с отметками', description: 'У каждого пункта место для галочки' },
-  write: file => `Теперь записываю ${file}.`,
+  write: file => `Теперь записываю файл ${file}.`,
   done: file => `Готово: файл ${file} записан.`,
   failed: reason => `Не получилось: ${reason}`,
   lacking: command =>

@@ -62,14 +62,16 @@ test('a real model gets the request under its own key, and its answer comes as i
   expect(keys).toEqual(['Bearer the real key', 'Bearer the real key']);
 });
 
-test('without a script the agent writes the file it was asked for, over none that is there', () => {
+test.each([
+  ['was just asked for', []],
+  ['was asked for before it was cut off', ['Продолжи прерванную задачу с учётом истории']],
+])('without a script the agent writes the file that %s, over none that is there', (_, later) => {
   const tools = [
     { name: 'read', inputs: ['filePath'] },
     { name: 'write', inputs: ['content', 'filePath'] },
   ];
-  const messages: ModelMessage[] = [
-    { role: 'user', text: 'Создай файл план.md с текстом «Отдых»', calls: [] },
-  ];
+  const asked = ['Создай файл план.md с текстом «Отдых»', ...later];
+  const messages: ModelMessage[] = asked.map(text => ({ role: 'user', text, calls: [] }));
   const results = ['<path>/work</path>\n<entries>\nплан.md\n\n(1 entries)', 'Wrote file.'];
   const calls = [];
   for (const text of results) {
