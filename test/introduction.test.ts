@@ -27,7 +27,8 @@ test('a new user is introduced, after a crash from where they were, and then nev
   await second.see('Signed in as Vera Test');
   await expect.poll(() => second.focused()).toBe('Next');
   await second.press('Enter');
-  await second.click('Open Verdal');
+  await second.see('Open Verdal');
+  await second.press('Enter');
   await second.see('Vera, what should I do?');
   await expect.poll(stored).toEqual({ done: true, step: null, skipped: [], confirmed: [] });
 });

@@ -1,5 +1,5 @@
 /** The introduction for new users. It takes the whole window, one step at a time. */
-import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useSyncExternalStore } from 'react';
 import {
   hasOsPermissions,
   type OnboardingStep,
@@ -23,8 +23,15 @@ export default function OnboardingFlow() {
     main.current?.scrollTo(0, 0);
     main.current?.querySelector('h1')?.focus({ preventScroll: true });
   }, [step]);
+  const flow = useRef<HTMLDivElement>(null);
+  /** The heading has the focus at first: Enter there is for the main button. */
+  function goOn({ key, repeat, target }: KeyboardEvent) {
+    if (key !== 'Enter' || repeat || !(target instanceof HTMLHeadingElement)) return;
+    flow.current?.querySelector<HTMLButtonElement>('.btn-primary:enabled')?.click();
+  }
   return (
-    <div className="onboarding">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the key is that of a button in it
+    <div ref={flow} className="onboarding" onKeyDown={goOn}>
       <Stages step={step} />
       <div ref={main} className="onboarding-main">
         {step === 'ready' ? <ReadyStep calm={calm} /> : <StepContent key={step} step={step} />}

@@ -1,9 +1,11 @@
 import { AuthStateCallout } from '../../account/sign-in/auth-state-callout.tsx';
+import { useStore } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
 import { StepCopy } from './step-copy.tsx';
 
 export function SignInStep() {
   const t = useT();
+  const isSignedIn = useStore(({ auth }) => auth.kind === 'signed-in');
   return (
     <div className="onboarding-columns">
       <StepCopy
@@ -12,7 +14,7 @@ export function SignInStep() {
         text={t('onboarding.signin.text')}
       >
         <AuthStateCallout onboarding />
-        <p className="onboarding-note">{t('auth.footer')}</p>
+        {!isSignedIn && <p className="onboarding-note">{t('auth.footer')}</p>}
       </StepCopy>
       <div className="onboarding-art onboarding-slogan theme-dark" aria-hidden="true">
         <strong>
