@@ -95,3 +95,11 @@ test('the sheets of a workbook are reached with the keyboard', async () => {
   await page.keyboard.press('ArrowLeft');
   await page.getByRole('tab', { name: 'One', selected: true }).waitFor();
 });
+
+test('the document of another computer is fetched from there', async () => {
+  const fixture = new URL('./document-elsewhere.fixture.tsx', import.meta.url);
+  const opened = await openComponentPage(fixture);
+  onTestFinished(() => opened[Symbol.asyncDispose]());
+  const document = opened.page.frameLocator('iframe[title="letter.docx"]');
+  await document.getByText('tarn-preview://there/letter.html on office').waitFor();
+});

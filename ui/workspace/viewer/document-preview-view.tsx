@@ -1,12 +1,12 @@
 /** An office document, as the application's document tools have drawn or read it. */
 import { type ReactNode, useEffect, useState } from 'react';
-import { hostFileUrl } from '../../../infrastructure/web/web-bridge.ts';
 import { documentToolsErrorText } from '../../../src/application/texts/document-error-texts.ts';
 import type { DocumentPreview, NoPreview } from '../../../src/domain/documents/document-preview.ts';
 import { lastSegment } from '../../../src/domain/files/file-names.ts';
 import { useApp } from '../../app/app-context.tsx';
 import { useResource } from '../../app/use-resource.ts';
 import { useT } from '../../app/use-t.ts';
+import { useShownFile } from '../../files/use-shown-file.ts';
 import { Button } from '../../kit/button.tsx';
 import { PaneEmpty } from '../../kit/empty-state.tsx';
 import { LoadingBox } from '../../kit/loading-box.tsx';
@@ -37,6 +37,10 @@ export function DocumentPreviewView({ path, version, hidden }: DocumentPreviewVi
   const { value: preview, error, loading, reload } = answer;
   /** The picture or its address didn't come. */
   const [lost, setLost] = useState<DocumentPreview>();
+  const file = useShownFile(
+    preview && 'url' in preview ? preview.url : null,
+    preview?.kind === 'pdf' ? 'application/pdf' : undefined,
+  );
   const isPreparing = preview?.kind === 'none' && preview.reason === 'preparing';
 
   useEffect(() => {
@@ -51,28 +55,23 @@ export function DocumentPreviewView({ path, version, hidden }: DocumentPreviewVi
   if (error || (preview && preview === lost)) {
     return <Unreadable path={path} busy={loading} retry={reload} />;
   }
-  if (!preview) return <LoadingBox className="pane-empty" size={18} />;
+  if (file.failed) return <Unreadable path={path} retry={file.reload} />;
+  if (!preview || ('url' in preview && !file.address)) {
+    return <LoadingBox className="pane-empty" size={18} />;
+  }
   const actions = <OpenElsewhere path={path} />;
   const frame = { className: 'viewer-frame', title: lastSegment(path) };
   switch (preview.kind) {
     case 'pdf':
-      return (
-        <iframe
-          {...frame}
-          src={`${hostFileUrl(preview.url)}${PDF_VIEW}`}
-          referrerPolicy="no-referrer"
-        />
-      );
+      return <iframe {...frame} src={`${file.address}${PDF_VIEW}`} referrerPolicy="no-referrer" />;
     case 'html':
       // Whatever the document holds, nothing in it may run.
-      return (
-        <iframe {...frame} src={hostFileUrl(preview.url)} referrerPolicy="no-referrer" sandbox="" />
-      );
+      return <iframe {...frame} src={file.address ?? ''} referrerPolicy="no-referrer" sandbox="" />;
     case 'image':
       return (
         <DrawnDocument isThumbnail={preview.note === 'thumbnail'}>
           <Picture
-            address={hostFileUrl(preview.url)}
+            address={file.address ?? ''}
             name={lastSegment(path)}
             onError={() => setLost(preview)}
           />
