@@ -71,6 +71,8 @@ export async function buildPages(): Promise<void> {
         target: 'chrome130',
         // Pages come from the disk, with every text in both languages.
         chunkSizeWarningLimit: 2000,
+        // Whoever starts the application on a slow machine can do nothing about it.
+        rolldownOptions: { checks: { bundlerTimings: false } },
       },
     }),
     ...Object.entries(windowScripts).map(([name, entry]) =>

@@ -49,11 +49,14 @@ export class ImportQueue {
         const callImport = { name, phase, progress, index: at + 1, count: files.length };
         store.patch({ callImport });
       };
+      const ended = new AbortController();
       try {
-        const call = await this.#importOne(file, signal, show);
+        const call = await this.#importOne(file, AbortSignal.any([signal, ended.signal]), show);
         if (call) made.push(call);
       } catch (error) {
         if (!signal.aborted) failure = error;
+      } finally {
+        ended.abort();
       }
     }
     this.#running = undefined;

@@ -19,10 +19,16 @@ export async function bundle(module: string, { whole = false } = {}): Promise<Bu
     },
     build: {
       write: false,
+      // Workers stand beside the module, where the page looks for all of its files.
+      assetsDir: '',
       minify: false,
       target: 'chrome130',
       lib: { entry: module, formats: ['es'], fileName: 'page' },
-      rolldownOptions: { output: { codeSplitting: !whole } },
+      rolldownOptions: {
+        output: { codeSplitting: !whole },
+        // Workers are bundled on the way, and a busy machine takes its time.
+        checks: { bundlerTimings: false },
+      },
     },
   });
   const files = new Map<string, string>();

@@ -2,18 +2,14 @@
 import { SAMPLE_RATE } from '../../../domain/calls/calls.ts';
 import type { DecodedMedia } from './media-decoder.ts';
 import { pcmChunks, type SoundBlock } from './pcm-chunks.ts';
-import { pcm16ToMonoFloat } from './samples.ts';
+import { pcm16ToMonoFloat, SampleRoom } from './samples.ts';
 import { readWavLayout, type WavLayout } from './wav-file.ts';
 
 const HEAD_BYTES = 65_536;
 const SAMPLE_BYTES = 2;
 
 /** Null for a file of another kind. */
-export async function decodeWavFile(
-  file: File,
-  chunkBytes: number,
-  signal: AbortSignal,
-): Promise<DecodedMedia | null> {
+export async function decodeWavFile(file: File, chunkBytes: number): Promise<DecodedMedia | null> {
   const layout = readWavLayout(
     new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer()),
     file.size,
@@ -22,16 +18,16 @@ export async function decodeWavFile(
   const frames = layout.length / (layout.channels * SAMPLE_BYTES);
   return {
     durationSec: Math.ceil((frames * SAMPLE_RATE) / layout.sampleRate) / SAMPLE_RATE,
-    chunks: pcmChunks(wavBlocks(file, layout, signal), chunkBytes),
+    chunks: pcmChunks(wavBlocks(file, layout), chunkBytes),
   };
 }
 
 async function* wavBlocks(
   file: File,
   { offset, length, channels, sampleRate }: WavLayout,
-  signal: AbortSignal,
 ): AsyncGenerator<SoundBlock> {
   const frameBytes = channels * SAMPLE_BYTES;
+  const room = new SampleRoom();
   const reader = file
     .slice(offset, offset + length)
     .stream()
@@ -41,11 +37,11 @@ async function* wavBlocks(
     let begun = new Uint8Array();
     for (;;) {
       const { done, value } = await reader.read();
-      if (done || signal.aborted) return;
+      if (done) return;
       const pcm = joined(begun, value);
       const whole = pcm.length - (pcm.length % frameBytes);
       begun = pcm.slice(whole);
-      yield { samples: pcm16ToMonoFloat(pcm.subarray(0, whole), channels), sampleRate };
+      yield { samples: pcm16ToMonoFloat(pcm.subarray(0, whole), channels, room), sampleRate };
     }
   } finally {
     await reader.cancel();

@@ -8,7 +8,7 @@ export interface DecodedMedia {
 export interface MediaDecoder {
   /**
    * Fails with "import-decode" where the sound can't be read; `chunks` can do so too. No chunk is
-   * longer than `chunkBytes`.
+   * longer than `chunkBytes`. What decodes it is held until `signal` is aborted.
    */
   decode(file: File, chunkBytes: number, signal: AbortSignal): Promise<DecodedMedia>;
 }

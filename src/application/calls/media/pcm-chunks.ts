@@ -2,7 +2,7 @@ import { SAMPLE_RATE } from '../../../domain/calls/calls.ts';
 import { Resampler } from './resampler.ts';
 import { pcm16FromFloat } from './samples.ts';
 
-/** A piece of sound, of one channel. */
+/** A piece of sound, of one channel. It holds until the next one is asked for. */
 export interface SoundBlock {
   readonly samples: Float32Array;
   readonly sampleRate: number;
@@ -13,17 +13,18 @@ export async function* pcmChunks(
   blocks: AsyncIterable<SoundBlock>,
   chunkBytes: number,
 ): AsyncGenerator<Uint8Array> {
-  const chunk = new Int16Array(Math.floor(chunkBytes / Int16Array.BYTES_PER_ELEMENT));
+  const size = Math.floor(chunkBytes / Int16Array.BYTES_PER_ELEMENT);
+  let chunk = new Int16Array(size);
   let filled = 0;
   function* pour(samples: Float32Array) {
-    const pcm = pcm16FromFloat(samples);
-    for (let at = 0; at < pcm.length; ) {
-      const part = pcm.subarray(at, at + chunk.length - filled);
-      chunk.set(part, filled);
+    for (let at = 0; at < samples.length; ) {
+      const part = samples.subarray(at, at + size - filled);
+      pcm16FromFloat(part, chunk.subarray(filled));
       filled += part.length;
       at += part.length;
-      if (filled < chunk.length) return;
-      yield new Uint8Array(chunk.slice().buffer);
+      if (filled < size) return;
+      yield new Uint8Array(chunk.buffer);
+      chunk = new Int16Array(size);
       filled = 0;
     }
   }

@@ -1,4 +1,5 @@
 /** Changes how many samples a second a stream of sound has, by a windowed sinc. */
+import { SampleRoom } from './samples.ts';
 
 const ZERO_CROSSINGS = 16;
 /** Of the highest frequency that both rates can carry, what is kept. */
@@ -15,9 +16,11 @@ export class Resampler {
   readonly #reach: number;
   /** For each place that an output can have between two inputs, the weights of those around it. */
   readonly #weights: readonly Float32Array[];
-  /** Inputs that further outputs need. The first ones are the silence before the stream. */
-  #held: Float32Array;
-  /** Of the next output: the input before it, counted in `#held`, and its place after that. */
+  readonly #output = new SampleRoom();
+  #input: Float32Array;
+  /** So many inputs are still needed. The first ones are the silence before the stream. */
+  #held: number;
+  /** Of the next output: the input before it, and its place after that. */
   #at: number;
   #phase = 0;
   #taken = 0;
@@ -38,9 +41,11 @@ export class Resampler {
           weightsAt(phase / this.#outputs, this.#reach, cutoff, halfWidth),
         );
     this.#at = this.#reach - 1;
-    this.#held = new Float32Array(this.#at);
+    this.#held = this.#at;
+    this.#input = new Float32Array(this.#held);
   }
 
+  /** What it gives holds until the next call. */
   process(samples: Float32Array): Float32Array {
     if (this.#identical) return samples;
     this.#taken += samples.length;
@@ -55,12 +60,12 @@ export class Resampler {
   }
 
   #make(samples: Float32Array): Float32Array {
-    const input = new Float32Array(this.#held.length + samples.length);
-    input.set(this.#held);
-    input.set(samples, this.#held.length);
+    const end = this.#held + samples.length;
+    const input = this.#inputOf(end);
+    input.set(samples, this.#held);
     const reach = this.#reach;
-    const last = input.length - reach;
-    const output = new Float32Array(
+    const last = end - reach;
+    const output = this.#output.take(
       Math.max(0, Math.ceil(((last - this.#at) * this.#outputs) / this.#inputs) + 1),
     );
     let length = 0;
@@ -74,11 +79,21 @@ export class Resampler {
       phase %= this.#outputs;
     }
     const done = at - reach + 1;
-    this.#held = input.slice(done);
+    input.copyWithin(0, done, end);
+    this.#held = end - done;
     this.#at = at - done;
     this.#phase = phase;
     this.#made += length;
     return output.subarray(0, length);
+  }
+
+  #inputOf(length: number): Float32Array {
+    if (length > this.#input.length) {
+      const larger = new Float32Array(length);
+      larger.set(this.#input.subarray(0, this.#held));
+      this.#input = larger;
+    }
+    return this.#input;
   }
 }
 

@@ -2,10 +2,25 @@
 
 const FULL = 0x8000;
 
+/** Memory for samples that come piece by piece. New memory would take longer than the work in it. */
+export class SampleRoom {
+  #samples = new Float32Array();
+
+  /** Overwrites what it gave before. */
+  take(length: number): Float32Array<ArrayBuffer> {
+    if (length > this.#samples.length) this.#samples = new Float32Array(length);
+    return this.#samples.subarray(0, length);
+  }
+}
+
 /** Of two channels the middle. The bytes are whole frames, the lower byte of a sample first. */
-export function pcm16ToMonoFloat(pcm: Uint8Array, channels: number): Float32Array {
+export function pcm16ToMonoFloat(
+  pcm: Uint8Array,
+  channels: number,
+  room = new SampleRoom(),
+): Float32Array {
   const samples = samplesOf(pcm);
-  const mono = new Float32Array(samples.length / channels);
+  const mono = room.take(samples.length / channels);
   if (channels === 1) {
     for (let at = 0; at < mono.length; at += 1) mono[at] = (samples[at] ?? 0) / FULL;
   } else {
@@ -17,9 +32,11 @@ export function pcm16ToMonoFloat(pcm: Uint8Array, channels: number): Float32Arra
 }
 
 /** Louder than can be said is cut. */
-export function pcm16FromFloat(samples: Float32Array): Int16Array {
-  const pcm = new Int16Array(samples.length);
-  for (let at = 0; at < pcm.length; at += 1) {
+export function pcm16FromFloat(
+  samples: Float32Array,
+  pcm = new Int16Array(samples.length),
+): Int16Array {
+  for (let at = 0; at < samples.length; at += 1) {
     const sample = Math.max(-1, Math.min(1, samples[at] ?? 0));
     pcm[at] = Math.floor(sample * (sample < 0 ? FULL : FULL - 1) + 0.5);
   }
