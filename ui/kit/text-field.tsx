@@ -10,9 +10,12 @@ interface TextFieldProps extends ComponentProps<'input'> {
   /** What is wrong with the text; takes the place of the hint. */
   readonly error?: string | undefined;
   readonly icon?: IconName | undefined;
+  /** Stands behind the field. */
+  readonly unit?: string | undefined;
 }
 
-export function TextField({ label, hint, error, icon, id, className, ...rest }: TextFieldProps) {
+export function TextField(props: TextFieldProps) {
+  const { label, hint, error, icon, unit, id, className, ...rest } = props;
   const ownId = useId();
   const inputId = id ?? `tf_${ownId}`;
   const errorId = `${inputId}_err`;
@@ -33,6 +36,7 @@ export function TextField({ label, hint, error, icon, id, className, ...rest }: 
           aria-invalid={error ? true : undefined}
           aria-describedby={error ? errorId : hint ? hintId : undefined}
         />
+        {unit && <span className="field-unit">{unit}</span>}
       </div>
       {error ? (
         <p className="field-error" id={errorId} role="alert">

@@ -38,7 +38,12 @@ export function ServerSchedules({ connection, known, now, onEdit }: ServerSchedu
   const jobs = known.jobs ?? [];
   return (
     <>
-      <Trouble connection={connection} failure={known.failure} action={action} />
+      <Trouble
+        connection={connection}
+        hasJobs={jobs.length > 0}
+        failure={known.failure}
+        action={action}
+      />
       {jobs.map(job => (
         <ServerScheduleRow
           key={job.id}
@@ -69,17 +74,22 @@ export function ServerSchedules({ connection, known, now, onEdit }: ServerSchedu
 
 interface TroubleProps {
   readonly connection: RemoteConnectionInfo;
+  /** Known from when the server was last here. */
+  readonly hasJobs: boolean;
   /** Why the newest jobs and runs can't be shown. */
   readonly failure: unknown;
   readonly action: Action;
 }
 
-function Trouble({ connection, failure, action }: TroubleProps) {
+function Trouble({ connection, hasJobs, failure, action }: TroubleProps) {
   const t = useT();
   const { serverSchedules } = useApp();
-  const isConnected = connection.status === 'connected';
+  const { status } = connection;
+  const isConnected = status === 'connected';
+  const isAway = !isConnected && status !== 'connecting';
   const unread = isConnected && failure !== undefined ? errorMessageText(t, failure) : null;
-  const text = action.error ?? unread;
+  const away = isAway && hasJobs ? t('scheduled.unified.offline') : null;
+  const text = action.error ?? unread ?? away;
   if (text === null) return null;
   const retry = () => void action.run(() => serverSchedules.read(connection.id));
   return (

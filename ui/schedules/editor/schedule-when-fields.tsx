@@ -115,6 +115,7 @@ function MomentField({ fields, onChange, isPast, isValid }: MomentFieldProps) {
         required
         {...limits}
         label={t('scheduled.intervalMinutes')}
+        unit={t('scheduled.minutesShort')}
         error={isValid ? undefined : t('scheduled.intervalInvalid', limits)}
         value={Number.isFinite(minutes) ? minutes : ''}
         onChange={event => onChange({ ...fields, minutes: event.target.valueAsNumber })}
