@@ -11,6 +11,8 @@ export interface PushTarget {
 const TARGETS_MAX = 4000;
 /** Such as those that turn the reading direction round. */
 const UNSEEN_CHARACTERS = /\p{C}/gu;
+/** Many addresses carry a token. Only what surely stands before the host: that has to be seen. */
+const SIGN_IN = /^(https?:\/\/)[^/?#\\]*@/i;
 
 const TEXTS = {
   ru: {
@@ -57,7 +59,9 @@ export function pushTargetConsent(
 ): MessageBoxOptions {
   const { message, buttons, explanation } = TEXTS[language];
   const listed = targets
-    .map(({ remote, url }) => `${remote} → ${url}`.replace(UNSEEN_CHARACTERS, '�'))
+    .map(({ remote, url }) =>
+      `${remote} → ${url.replace(SIGN_IN, '$1***@')}`.replace(UNSEEN_CHARACTERS, '�'),
+    )
     .join('\n')
     .slice(0, TARGETS_MAX);
   return {
