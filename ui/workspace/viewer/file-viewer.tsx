@@ -13,7 +13,7 @@ import './file-viewer.css';
 
 export interface FileViewerProps {
   readonly path: string;
-  /** The folders that a path is shown under; none in a dialog. */
+  /** The folders that a path is shown under. */
   readonly roots?: readonly FileRoot[];
   /** Another number reads the file again. */
   readonly version?: number;
