@@ -19,6 +19,7 @@ interface ExampleWords {
   readonly pageTitle: string;
   readonly count: string;
   readonly letterStart: string;
+  readonly letterStep: string;
   readonly letterDone: string;
   readonly letterFile: string;
   readonly letter: string;
@@ -30,6 +31,7 @@ const ENGLISH: ExampleWords = {
   pageTitle: 'Apples',
   count: 'One more',
   letterStart: 'I write the letter as a Word document.',
+  letterStep: 'Makes letter.docx',
   letterDone: 'Done: open the letter to see its page.',
   letterFile: 'letter.docx',
   letter: 'Dear reader, this letter was written by an agent.',
@@ -41,6 +43,7 @@ const RUSSIAN: ExampleWords = {
   pageTitle: 'Яблоки',
   count: 'Ещё одно',
   letterStart: 'Пишу письмо как документ Word.',
+  letterStep: 'Создаёт письмо.docx',
   letterDone: 'Готово: откройте письмо, чтобы увидеть его страницу.',
   letterFile: 'письмо.docx',
   letter: 'Дорогой читатель, это письмо написал агент.',
@@ -94,7 +97,10 @@ function write(filePath: string, content: string): ExampleCall {
 }
 
 /** The first document waits for its tools, which the application still prepares. */
-function letter({ letterStart, letterDone, letterFile }: ExampleWords, text: string): Example {
+function letter(
+  { letterStart, letterStep, letterDone, letterFile }: ExampleWords,
+  text: string,
+): Example {
   const command = `for _ in $(seq 90); do tarn-python -c 'import docx' 2>/dev/null && break; sleep 1; done
 tarn-python - <<'END'
 import docx
@@ -105,7 +111,7 @@ END`;
   return {
     start: letterStart,
     calls: [
-      { tool: 'bash', input: { command, description: letterStart } },
+      { tool: 'bash', input: { command, description: letterStep } },
       { tool: 'ui_send_file', input: { path: letterFile } },
     ],
     done: letterDone,
