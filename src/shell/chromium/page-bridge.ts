@@ -10,6 +10,12 @@ import type { PageFrame, PageFrames } from './page-frames.ts';
 import type { PageServer } from './page-server.ts';
 import type { ProtocolSession } from './protocol-connection.ts';
 
+/**
+ * The browser reads, copies and compiles what a message to the page says, which takes several times as
+ * long as to fetch it. What the page says goes by itself for longer: a page that closes leaves no parcel.
+ */
+const PARCEL_FROM_CHARACTERS = 32_768;
+
 export interface BridgeCall {
   readonly message: BridgeMessage;
   readonly frame: PageFrame;
@@ -116,10 +122,11 @@ export class PageBridge {
 
   #deliver(packed: Packed, context: number, answerTo?: number): void {
     void this.#order.run('out', async () => {
+      const envelope = await seal(packed, this.#parcels, PARCEL_FROM_CHARACTERS);
       this.#session.tell('Runtime.callFunctionOn', {
         functionDeclaration: 'function(envelope, answerTo) { shellDeliver(envelope, answerTo) }',
         executionContextId: context,
-        arguments: [{ value: await seal(packed, this.#parcels) }, { value: answerTo }],
+        arguments: [{ value: envelope }, { value: answerTo }],
       });
     });
   }

@@ -27,8 +27,12 @@ const PARCEL_FROM_BYTES = 65_536;
 const PARCEL_FROM_CHARACTERS = 524_288;
 
 /** Without a parcel service everything stands in the text. */
-export async function seal({ text, bytes }: Packed, parcels?: ParcelService): Promise<string> {
-  if (parcels && text.length >= PARCEL_FROM_CHARACTERS) {
+export async function seal(
+  { text, bytes }: Packed,
+  parcels?: ParcelService,
+  parcelFrom = PARCEL_FROM_CHARACTERS,
+): Promise<string> {
+  if (parcels && text.length >= parcelFrom) {
     const parts = [...bytes, new TextEncoder().encode(text)];
     const sizes = parts.map(part => part.length);
     const head: Parcel = { parcel: await parcels.leave(parts), sizes, withText: true };
