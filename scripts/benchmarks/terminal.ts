@@ -52,7 +52,7 @@ async function openTerminal(display: string) {
   const profile = await createAppProfile({
     script: ({ tools }) => [{ say: tools.length > 0 ? 'Here it is.' : 'Terminal' }],
   });
-  const app = await profile.start({ display });
+  const app = await profile.start({ display, env: { TARN_VERDAL_TEST_EVENTS: 'unheard' } });
   await app.choose({ language: 'en' });
   await app.click('Describe the task');
   await app.type('Begin');

@@ -34,7 +34,7 @@ export function systemSpeaks(language: string) {
 
 export class AppProcess implements AsyncDisposable {
   readonly dataDir: string;
-  /** The port events that the page has received until now. */
+  /** The port events that the page has received until now; none with TARN_VERDAL_TEST_EVENTS=unheard. */
   readonly events: unknown[] = [];
   /** What the page and its bridge have written to the console until now. */
   readonly console: string[] = [];
