@@ -1,5 +1,5 @@
 /** What the model router says when a request fails; the engine hands its answer on as it came. */
-import { isRecord } from '../../shared/unknown-values.ts';
+import { isRecord, recordOfJson } from '../../shared/unknown-values.ts';
 
 /** Sent before the router gave its reasons a name. */
 const LEGACY_UPSTREAM_MESSAGES: readonly string[] = [
@@ -16,14 +16,8 @@ type Body = Readonly<Record<string, unknown>>;
 export const NETWORK_RETRY_DELAYS_MS: readonly number[] = [3000, 6000, 9000, 12_000, 15_000];
 
 function routerErrorBody(text: string): Body | null {
-  if (!text.trim().startsWith('{')) return null;
-  try {
-    const answer: unknown = JSON.parse(text);
-    if (!isRecord(answer)) return {};
-    return isRecord(answer.error) ? answer.error : answer;
-  } catch {
-    return null;
-  }
+  const answer = recordOfJson(text);
+  return isRecord(answer?.error) ? answer.error : answer;
 }
 
 /** The message in the router's answer; any other text is a message itself. */

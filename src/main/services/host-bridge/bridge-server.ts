@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { type AddressInfo, isIPv6 } from 'node:net';
 import { isInitializeRequest } from '@modelcontextprotocol/sdk/types.js';
+import { bearerToken } from '../../../shared/node/bearer-token.ts';
 import { BodyAccumulator, BodyTooLarge } from '../../../shared/node/http-bodies.ts';
 import { messageOf } from '../../../shared/unknown-values.ts';
 import { AllowedCommands } from './allowed-commands.ts';
@@ -15,7 +16,6 @@ import { type AdmittedEngine, type ToolSession, ToolSessions } from './tool-sess
 const PATH = '/mcp';
 const COMMANDS_PATH = '/commands';
 const MAX_BODY_BYTES = 1_048_576;
-const BEARER = /^bearer\s+(\S+)$/i;
 
 const UNAUTHORIZED = new BridgeRefusal(401, -32001, 'Unauthorized');
 const INTERNAL_ERROR = new BridgeRefusal(500, -32603, 'Internal error');
@@ -165,7 +165,7 @@ class HostBridge implements HostBridgeHandle {
   }
 
   #admit({ method, headers }: IncomingMessage): AdmittedEngine {
-    const token = BEARER.exec(headers.authorization ?? '')?.[1];
+    const token = bearerToken(headers.authorization);
     const sessionKey = token === undefined ? null : this.#tokens.sessionKeyOf(token);
     if (sessionKey === null) {
       this.#log(`host-bridge: 401 ${method} ${PATH} token=${masked(token)}`);

@@ -1,6 +1,5 @@
 import { SANDBOX_KEY_PREFIX } from '../../../shared/build-settings.ts';
-
-const BEARER = /^bearer\s+(\S+)$/i;
+import { bearerToken } from '../../../shared/node/bearer-token.ts';
 
 /** Every value of each header, by its name in lower case. */
 type DistinctHeaders = Readonly<Partial<Record<string, readonly string[]>>>;
@@ -12,7 +11,7 @@ type DistinctHeaders = Readonly<Partial<Record<string, readonly string[]>>>;
 export function presentedSandboxToken(headers: DistinctHeaders): string | null {
   const { authorization, 'x-api-key': apiKey } = headers;
   const tokens: (string | null)[] = [];
-  if (authorization) tokens.push(tokenIn(authorization, value => BEARER.exec(value)?.[1]));
+  if (authorization) tokens.push(tokenIn(authorization, bearerToken));
   if (apiKey) tokens.push(tokenIn(apiKey, value => value.trim()));
   const [token = null] = tokens;
   return tokens.every(other => other === token) ? token : null;

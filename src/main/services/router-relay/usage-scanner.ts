@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/unknown-values.ts';
+import { isRecord, recordOfJson } from '../../../shared/unknown-values.ts';
 
 const LINE_FEED = 0x0a;
 const LINE_BYTES_MAX = 4 * 1024 * 1024;
@@ -73,21 +73,12 @@ export class UsageScanner {
 function eventIn(line: string): Json | null {
   if (!line.includes('"usage"') && !line.includes('"id"')) return null;
   const text = line.trim();
-  if (text.startsWith('data:')) return recordIn(text.slice('data:'.length));
-  return text.startsWith('{') ? recordIn(text) : null;
+  if (text.startsWith('data:')) return recordOfJson(text.slice('data:'.length));
+  return text.startsWith('{') ? recordOfJson(text) : null;
 }
 
 /** Only the object itself is whole, whatever still follows it. */
 function endOfCutLine(line: string): Json | null {
   const [usage] = USAGE.exec(line.slice(Math.max(0, line.lastIndexOf('"usage"')))) ?? [];
-  return usage === undefined ? null : recordIn(`{${usage}}`);
-}
-
-function recordIn(text: string): Json | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : null;
-  } catch {
-    return null;
-  }
+  return usage === undefined ? null : recordOfJson(`{${usage}}`);
 }

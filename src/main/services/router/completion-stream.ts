@@ -1,5 +1,5 @@
 /** The text of a streamed answer, as the router sends it event by event. */
-import { isRecord } from '../../../shared/unknown-values.ts';
+import { isRecord, recordOfJson } from '../../../shared/unknown-values.ts';
 import { RouterError } from './router-error.ts';
 
 export interface StreamListeners {
@@ -50,12 +50,12 @@ class StreamedAnswer {
         this.complete = true;
         return;
       }
-      this.#add(jsonOf(data));
+      this.#add(recordOfJson(data));
     }
   }
 
-  #add(event: unknown): void {
-    if (!isRecord(event)) return;
+  #add(event: Readonly<Record<string, unknown>> | null): void {
+    if (event === null) return;
     if (isRecord(event.error)) {
       const { message } = event.error;
       const told = typeof message === 'string' ? message : 'Router stream failed';
@@ -71,12 +71,4 @@ class StreamedAnswer {
 function dataOf(line: string): string {
   const trimmed = line.trim();
   return trimmed.startsWith('data:') ? trimmed.slice('data:'.length).trim() : '';
-}
-
-function jsonOf(data: string): unknown {
-  try {
-    return JSON.parse(data);
-  } catch {
-    return null;
-  }
 }

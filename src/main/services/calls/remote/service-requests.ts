@@ -5,7 +5,7 @@ import { Readable } from 'node:stream';
 import type { TranscriptionError } from '../../../../domain/calls/transcription-errors.ts';
 import { withoutTrailing } from '../../../../shared/plain-text.ts';
 import { TARN_CLIENT_HEADER } from '../../../../shared/tarn-client.ts';
-import { isRecord } from '../../../../shared/unknown-values.ts';
+import { recordOfJson } from '../../../../shared/unknown-values.ts';
 
 const JOBS = '/v1/transcription/jobs';
 
@@ -126,9 +126,7 @@ export class ServiceRequests {
 async function answerOf(response: Response, method: string): Promise<ServiceAnswer> {
   const { status, ok, headers } = response;
   if (ok && method !== 'DELETE') {
-    const text = await response.text();
-    const answer = jsonIn(text);
-    return isRecord(answer) ? answer : fail('remote-invalid', status);
+    return recordOfJson(await response.text()) ?? fail('remote-invalid', status);
   }
   await response.body?.cancel();
   if (ok) return {};
@@ -140,14 +138,6 @@ async function answerOf(response: Response, method: string): Promise<ServiceAnsw
   if (status === 401 || status === 403) return fail('server-auth', status);
   if (status === 402) return fail('server-balance', status);
   return fail(status === 413 ? 'remote-too-large' : 'remote-failed', status);
-}
-
-function jsonIn(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
 
 function refused(code: TranscriptionError, status: number): RemoteTranscriptionError {

@@ -12,6 +12,7 @@ import {
   JSONRPCMessageSchema,
   type JSONRPCRequest,
 } from '@modelcontextprotocol/sdk/types.js';
+import { bearerToken } from '../../../../shared/node/bearer-token.ts';
 import { BodyAccumulator, BodyTooLarge } from '../../../../shared/node/http-bodies.ts';
 import { CallerFolders } from './caller-folders.ts';
 import { CONNECTORS_PATH } from './connector-grants.ts';
@@ -20,7 +21,6 @@ import { RequestTransport } from './request-transport.ts';
 
 const CONNECTION_HEADER = 'mcp-session-id';
 const MAX_BODY_BYTES = 1_048_576;
-const BEARER = /^bearer (\S+)$/i;
 
 /** The connector as the engine with this token may use it. */
 export type ConnectorFor = (id: string, token: string) => GatewayConnector;
@@ -49,7 +49,7 @@ export class ConnectorGateway {
   }
 
   async #answer(id: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const token = BEARER.exec(request.headers.authorization ?? '')?.[1] ?? '';
+    const token = bearerToken(request.headers.authorization) ?? '';
     const connector = this.#connectorFor(id, token);
     const refuse = (status: number, headers = {}) => {
       response.writeHead(status, headers).end();

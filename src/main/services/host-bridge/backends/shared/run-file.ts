@@ -1,6 +1,6 @@
 /** Runs the outside programs of a backend, and words what went wrong with one. */
 import { execFile } from 'node:child_process';
-import { isRecord, messageOf } from '../../../../../shared/unknown-values.ts';
+import { messageOf, recordOfJson } from '../../../../../shared/unknown-values.ts';
 
 const DEFAULT_PROCESS_TIMEOUT_MS = 30_000;
 const MAX_PROCESS_OUTPUT_BYTES = 16 * 1024 * 1024;
@@ -86,13 +86,8 @@ export function describeFailure(tool: string, run: ProcessRun, hint?: string): s
 
 /** The objects among a helper's lines, whatever else it prints. Its last one is its summary. */
 export function parseJsonLines(output: string): readonly Readonly<Record<string, unknown>>[] {
-  return output.split(/\r?\n/).flatMap(line => {
-    if (!line.trimStart().startsWith('{')) return [];
-    try {
-      const value: unknown = JSON.parse(line);
-      return isRecord(value) ? [value] : [];
-    } catch {
-      return [];
-    }
-  });
+  return output
+    .split(/\r?\n/)
+    .map(recordOfJson)
+    .filter(record => record !== null);
 }
