@@ -1,4 +1,4 @@
-import type { Ref } from 'react';
+import { type Ref, useEffect, useRef } from 'react';
 import type { SettingsSectionId } from '../../../src/application/settings/settings-sections.ts';
 import { useCapabilities } from '../../app/app-context.tsx';
 import { useT } from '../../app/use-t.ts';
@@ -29,6 +29,11 @@ export function SettingsNavigation({
   onOpen,
 }: SettingsNavigationProps) {
   const t = useT();
+  const groups = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a search opens sections that are out of sight here
+  useEffect(() => {
+    groups.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' });
+  }, [current]);
   return (
     <nav className="settings-nav" aria-label={t('settings.title')}>
       <div className="settings-nav-head">
@@ -49,7 +54,7 @@ export function SettingsNavigation({
           }}
         />
       </div>
-      <div className="settings-nav-groups">
+      <div ref={groups} className="settings-nav-groups">
         {settingsNavGroups(useCapabilities()).map(group => (
           <fieldset key={group.id} className="settings-nav-group">
             <legend>{t(`settings.group.${group.id}`)}</legend>
