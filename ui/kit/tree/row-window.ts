@@ -18,16 +18,24 @@ export function useRowWindow(list: RefObject<HTMLElement | null>, count: number)
     const element = list.current;
     if (!element || count === 0) return;
     let current: RowWindow | undefined;
+    let rest: ReturnType<typeof setTimeout> | undefined;
     const follow = () => {
       const { top, height } = element.getBoundingClientRect();
       if (height === 0) return;
       const rowAt = (y: number) => ((y - top) / height) * count;
-      const from = (Math.floor(rowAt(0) / STRIDE) - 1) * STRIDE;
-      const to = (Math.ceil(rowAt(innerHeight) / STRIDE) + 1) * STRIDE;
+      const first = rowAt(0);
+      const last = rowAt(innerHeight);
+      const from = (Math.floor(first / STRIDE) - 1) * STRIDE;
+      const to = (Math.ceil(last / STRIDE) + 1) * STRIDE;
       if (current?.from === from && current.to === to) return;
-      current = { from, to };
+      // A jump draws every row anew: those beyond the screen come after the frame.
+      const isJump = current !== undefined && (to <= current.from || current.to <= from);
+      const next = isJump ? { from: Math.floor(first), to: Math.ceil(last) } : { from, to };
+      current = next;
       // Drawn in this very frame: otherwise a fast scroll would show blank rows.
-      flushSync(() => setShown({ from, to }));
+      flushSync(() => setShown(next));
+      clearTimeout(rest);
+      if (isJump) rest = setTimeout(follow);
     };
     const listeners = new AbortController();
     const { signal } = listeners;
@@ -37,6 +45,7 @@ export function useRowWindow(list: RefObject<HTMLElement | null>, count: number)
     const sizes = new ResizeObserver(follow);
     sizes.observe(element);
     return () => {
+      clearTimeout(rest);
       listeners.abort();
       sizes.disconnect();
     };

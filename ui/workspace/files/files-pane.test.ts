@@ -99,6 +99,24 @@ test('a name that is being typed stays when the file grows meanwhile', async () 
   await calls('files.rename').toEqual([['/w/log.txt', 'older.txt']]);
 });
 
+test('a jump to the end of a long tree shows its rows at once, and draws those above them next', async () => {
+  const names = Array.from({ length: 500 }, (_, index) => `/w/file ${index + 100}`);
+  const { tree, row } = await openFiles(names);
+  await row('file 100').waitFor();
+  const first = await tree.evaluate(async list => {
+    let pane = list;
+    while (pane.parentElement && pane.scrollHeight <= pane.clientHeight) pane = pane.parentElement;
+    pane.scrollTop = pane.scrollHeight;
+    await new Promise(requestAnimationFrame);
+    const { left, top } = pane.getBoundingClientRect();
+    const seen = document.elementFromPoint(left + 40, top + 20)?.closest('[data-tree-index]');
+    return Number(seen?.getAttribute('data-tree-index'));
+  });
+  expect(first).toBeGreaterThan(400);
+  await expect(row('file 599').isVisible()).resolves.toBe(true);
+  await tree.locator(`[data-tree-index="${first - 5}"]`).waitFor({ state: 'attached' });
+});
+
 test('an entry is dragged into a folder or a message, never into itself', async () => {
   const { page, row, rows, calls } = await openFiles(['/w/a/1.txt', '/w/b/2.txt', '/w/3.txt']);
   await row('3.txt').dragTo(page.locator('.composer'));
