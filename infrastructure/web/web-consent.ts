@@ -3,7 +3,7 @@
  * only opens that window, or declines.
  */
 import { Emitter } from '../../src/shared/emitter.ts';
-import { isLoopbackHostname } from '../../src/shared/loopback.ts';
+import { isSafeTransport } from '../../src/shared/loopback.ts';
 import { isRecord } from '../../src/shared/unknown-values.ts';
 import type { WebConfig } from './web-config.ts';
 
@@ -104,10 +104,6 @@ export async function requestConsentUrl(
   if (!response.ok) throw new Error(`consent-unavailable: ${response.status}`);
   const answer: unknown = await response.json().catch(() => null);
   const url = isRecord(answer) && typeof answer.url === 'string' ? URL.parse(answer.url) : null;
-  if (!url || !isConsentPage(url)) throw new Error('consent-unavailable: bad url');
+  if (!url || !isSafeTransport(url)) throw new Error('consent-unavailable: bad url');
   return url.href;
-}
-
-function isConsentPage({ protocol, hostname }: URL): boolean {
-  return protocol === 'https:' || (protocol === 'http:' && isLoopbackHostname(hostname));
 }

@@ -15,6 +15,11 @@ export function isLoopbackHostname(hostname: string): boolean {
   return LOOPBACK_HOSTS.includes(name) || LOOPBACK_HOSTS.includes(`[${name}]`);
 }
 
+/** Whether nobody on the way can read what passes: it is encrypted, or never leaves this computer. */
+export function isSafeTransport({ protocol, hostname }: URL): boolean {
+  return protocol === 'https:' || (protocol === 'http:' && isLoopbackHostname(hostname));
+}
+
 /** Whether the address is of a web server on this computer. */
 export function isServerHere(url: string): boolean {
   const { protocol, hostname = '' } = URL.parse(url) ?? {};

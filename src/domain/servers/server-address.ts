@@ -1,5 +1,5 @@
 /** Which addresses of servers are accepted: no password ever travels in the clear. */
-import { isLoopbackHostname } from '../../shared/loopback.ts';
+import { isSafeTransport } from '../../shared/loopback.ts';
 import { withoutTrailing } from '../../shared/plain-text.ts';
 
 export const REMOTE_SERVER_ADDRESS_MAX = 2048;
@@ -31,8 +31,4 @@ export function normalizeServerAddress(text: string): string {
 
 export function sameServerAddress(one: string, other: string): boolean {
   return normalizeServerAddress(one.trim()) === normalizeServerAddress(other.trim());
-}
-
-function isSafeTransport({ protocol, hostname }: URL): boolean {
-  return protocol === 'https:' || (protocol === 'http:' && isLoopbackHostname(hostname));
 }

@@ -1,5 +1,5 @@
 /** The list of installers that goes with every release, and the one that fits a computer. */
-import { isLoopbackHostname } from '../../shared/loopback.ts';
+import { isSafeTransport } from '../../shared/loopback.ts';
 import { withoutTrailing } from '../../shared/plain-text.ts';
 import { isIntegerWithin, isRecord } from '../../shared/unknown-values.ts';
 import { DEFAULT_UPDATE_CHANNEL, UPDATE_CHANNELS, type UpdateChannel } from './update-state.ts';
@@ -66,10 +66,9 @@ export function feedBaseOf(
 /** Null for an address that no release may come from. */
 function desktopReleaseBase(value: string): string | null {
   const url = URL.parse(value);
-  if (!url) return null;
-  const { protocol, hostname, username, password, search, hash } = url;
-  const isSafe = protocol === 'https:' || (protocol === 'http:' && isLoopbackHostname(hostname));
-  if (!isSafe || username || password || search || hash) return null;
+  if (!url || !isSafeTransport(url)) return null;
+  const { username, password, search, hash } = url;
+  if (username || password || search || hash) return null;
   return url.origin + withoutTrailing(url.pathname, /\//);
 }
 

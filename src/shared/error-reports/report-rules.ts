@@ -1,5 +1,5 @@
 /** Whether error reports leave this computer at all. */
-import { isLoopbackHostname } from '../loopback.ts';
+import { isSafeTransport } from '../loopback.ts';
 
 export interface ErrorReportChoice {
   /** The address of the service that takes the reports. */
@@ -20,8 +20,6 @@ export function shouldSendErrorReports(choice: ErrorReportChoice): boolean {
 /** Such an address carries the service's public key as its user and a project number as its path. */
 export function isErrorReportAddress(value: string | undefined): value is string {
   const url = value ? URL.parse(value.trim()) : null;
-  if (!url) return false;
-  const { protocol, hostname, username, pathname } = url;
-  const isSafe = protocol === 'https:' || (protocol === 'http:' && isLoopbackHostname(hostname));
-  return isSafe && username !== '' && /^\/\d+$/.test(pathname);
+  if (!url || !isSafeTransport(url)) return false;
+  return url.username !== '' && /^\/\d+$/.test(url.pathname);
 }

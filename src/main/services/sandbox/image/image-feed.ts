@@ -1,5 +1,5 @@
 /** Where images are fetched from. What arrives is checked, yet nobody else shall learn who asks. */
-import { isLoopbackHostname } from '../../../../shared/loopback.ts';
+import { isSafeTransport } from '../../../../shared/loopback.ts';
 import { IMAGE_FILE_NAME } from './image-manifest.ts';
 
 const MAX_DOWNLOAD_REDIRECTS = 5;
@@ -11,7 +11,7 @@ export interface FeedRequest {
 
 export function feedFileUrl(feed: string, file: string): URL {
   const base = new URL(feed);
-  if (!isAllowedFeedProtocol(base)) {
+  if (!isSafeTransport(base)) {
     throw new Error(`sandbox image feed must be https: ${base.origin}`);
   }
   if (!IMAGE_FILE_NAME.test(file)) throw new Error('bad rootfs file name');
@@ -31,12 +31,8 @@ export async function followFeedRedirects(url: URL, request: FeedRequest): Promi
       throw new Error('sandbox-image-too-many-redirects');
     }
     address = new URL(location, address);
-    if (!isAllowedFeedProtocol(address)) {
+    if (!isSafeTransport(address)) {
       throw new Error(`sandbox-image-redirect-refused: ${address.origin}`);
     }
   }
-}
-
-function isAllowedFeedProtocol({ protocol, hostname }: URL): boolean {
-  return protocol === 'https:' || (protocol === 'http:' && isLoopbackHostname(hostname));
 }
