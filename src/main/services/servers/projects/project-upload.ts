@@ -211,7 +211,7 @@ async function sendContent(
       digest,
       offset,
       data: chunk,
-      chunkDigest: hash('sha256', chunk),
+      chunkDigest: chunk.length === bytes ? digest : hash('sha256', chunk),
     });
     offset += chunk.length;
     if (putSchema.parse(answer).received !== offset) throw new VerdalError('project-chunk-offset');
