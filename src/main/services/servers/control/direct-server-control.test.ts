@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { controlBody } from './control-body.ts';
+import { BodyRooms, controlBody } from './control-body.ts';
 import { DirectServerControl } from './direct-server-control.ts';
 
 const MIB = 1024 ** 2;
@@ -48,12 +48,15 @@ test('only skills may be larger than 4 MiB, and nothing unknown is sent', async 
   expect(paths).toEqual(['https://s.test/tarn/skills/publish']);
 });
 
-test('bytes travel as base64, whatever stands around them', () => {
-  for (const size of [0, 1, 12 * 1024, 12 * 1024 + 2, MIB]) {
+test('bytes travel as base64, whatever stands around them and was sent before', () => {
+  const rooms = new BodyRooms();
+  for (const size of [0, 1, 12 * 1024, 12 * 1024 + 2, MIB, 1]) {
     const data = randomBytes(size);
     const payload = { name: '"data":""}}', data, offset: 1 };
     const request = { operation: 'projects.put', directory: '/ü', payload } as const;
     const told = { ...request, payload: { ...payload, data: data.toString('base64') } };
-    expect(JSON.parse(controlBody(request).toString())).toEqual(told);
+    const body = controlBody(request, rooms) as Buffer<ArrayBuffer>;
+    expect(JSON.parse(body.toString())).toEqual(told);
+    rooms.giveBack(body);
   }
 });

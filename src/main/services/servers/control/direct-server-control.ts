@@ -1,7 +1,7 @@
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { isRecord } from '../../../../shared/unknown-values.ts';
 import type { RemoteTransport } from '../transport/remote-transport.ts';
-import { type ControlPayload, controlBody } from './control-body.ts';
+import { BodyRooms, type ControlPayload, controlBody } from './control-body.ts';
 import {
   CONTROL_OPERATIONS,
   CONTROL_PATH,
@@ -22,6 +22,7 @@ export interface ControlledServer {
 /** Asks servers that are connected directly for what they do beside running the engine. */
 export class DirectServerControl {
   readonly #clientFor: (connectionId: string, directory: string) => Promise<ControlledServer>;
+  readonly #rooms = new BodyRooms();
 
   constructor(clientFor: (connectionId: string, directory: string) => Promise<ControlledServer>) {
     this.#clientFor = clientFor;
@@ -38,7 +39,7 @@ export class DirectServerControl {
       throw new VerdalError('remote-control-operation-invalid');
     }
     const isUpload = operation === 'skills.publish';
-    const body = controlBody({ operation, directory, payload });
+    const body = controlBody({ operation, directory, payload }, this.#rooms);
     if (Buffer.byteLength(body) > (isUpload ? SKILLS_BODY_BYTES_MAX : BODY_BYTES_MAX)) {
       throw new VerdalError('remote-control-request-too-large');
     }
@@ -49,7 +50,10 @@ export class DirectServerControl {
       body,
       signal: AbortSignal.timeout(EXCHANGE_MS),
     });
-    return resultOf(answer, await answer.text());
+    const text = await answer.text();
+    // One that refuses a request may answer before it has read all of it.
+    if (answer.ok && typeof body !== 'string') this.#rooms.giveBack(body);
+    return resultOf(answer, text);
   }
 }
 
