@@ -24,8 +24,7 @@ export class ObjectStore {
   constructor(gitdir: string) {
     this.#headFile = join(gitdir, 'refs', 'heads', 'main');
     this.#packFolder = join(gitdir, 'objects', 'pack');
-    const names = readdirSync(this.#packFolder).filter(name => name.endsWith('.idx'));
-    this.#packs = names.map(name => new Pack(this.#packFolder, name.slice(0, -'.idx'.length)));
+    this.#packs = packsIn(this.#packFolder);
   }
 
   static openOrCreate(gitdir: string): ObjectStore {
@@ -49,7 +48,8 @@ export class ObjectStore {
 
   add(object: GitObject): string {
     const id = objectId(object);
-    if (this.#held.has(id) || this.#packs.some(pack => pack.has(id))) return id;
+    const bytes = Buffer.from(id, 'hex');
+    if (this.#held.has(id) || this.#packs.some(pack => pack.has(bytes))) return id;
     this.#held.set(id, object);
     this.#heldBytes += object.data.length;
     if (this.#heldBytes > HELD_BYTES_MAX) this.#write();
@@ -66,8 +66,9 @@ export class ObjectStore {
 
   /** Null when the store doesn't have it, or not as it was. */
   read(id: string, type: ObjectType): Uint8Array | null {
+    const bytes = Buffer.from(id, 'hex');
     for (const pack of this.#packs) {
-      const object = pack.read(id);
+      const object = pack.read(bytes);
       if (object) return object.type === type && objectId(object) === id ? object.data : null;
     }
     return null;
@@ -85,4 +86,19 @@ export class ObjectStore {
     this.#held.clear();
     this.#heldBytes = 0;
   }
+}
+
+/** Every request adds a pack, which never changes, and a chat's requests mostly follow one another. */
+let last: { readonly folder: string; readonly packs: ReadonlyMap<string, Pack> } | null = null;
+
+function packsIn(folder: string): Pack[] {
+  const known = last?.folder === folder ? last.packs : null;
+  const packs = new Map<string, Pack>();
+  for (const file of readdirSync(folder)) {
+    if (!file.endsWith('.idx')) continue;
+    const name = file.slice(0, -'.idx'.length);
+    packs.set(name, known?.get(name) ?? new Pack(folder, name));
+  }
+  last = { folder, packs };
+  return [...packs.values()];
 }

@@ -110,11 +110,11 @@ export class Pack {
     this.#count = this.#upTo(FANOUT - 1);
   }
 
-  has(id: string): boolean {
+  has(id: Buffer): boolean {
     return this.#offsetOf(id) !== null;
   }
 
-  read(id: string): GitObject | null {
+  read(id: Buffer): GitObject | null {
     const offset = this.#offsetOf(id);
     if (offset === null) return null;
     const file = openSync(this.#file, 'r');
@@ -125,16 +125,15 @@ export class Pack {
     }
   }
 
-  #offsetOf(id: string): number | null {
-    const wanted = Buffer.from(id, 'hex');
-    const first = wanted[0] ?? 0;
+  #offsetOf(id: Buffer): number | null {
+    const first = id[0] ?? 0;
     const ids = INDEX_MAGIC.length + FANOUT * 4;
     let low = first === 0 ? 0 : this.#upTo(first - 1);
     let high = this.#upTo(first);
     while (low < high) {
       const middle = (low + high) >>> 1;
       const at = ids + middle * ID_BYTES;
-      const order = this.#index.compare(wanted, 0, ID_BYTES, at, at + ID_BYTES);
+      const order = this.#index.compare(id, 0, ID_BYTES, at, at + ID_BYTES);
       if (order === 0) {
         const offsets = ids + this.#count * (ID_BYTES + 4);
         return this.#index.readUInt32BE(offsets + middle * 4);
