@@ -17,7 +17,8 @@ interface Icon {
 
 export class TrayHost implements Disposable {
   readonly #bus: MessageBus;
-  readonly #icons: Icon[] = [];
+  /** Of the applications that run, the newest last. */
+  readonly #icons = new Set<Icon>();
 
   private constructor(bus: MessageBus) {
     this.#bus = bus;
@@ -30,7 +31,9 @@ export class TrayHost implements Disposable {
       [WATCHER]: {
         methods: {
           RegisterStatusNotifierItem(path: string, sender: string) {
-            host.#icons.push({ destination: sender, path });
+            const icon = { destination: sender, path };
+            host.#icons.add(icon);
+            bus.onOwner(sender, runs => runs || host.#icons.delete(icon));
             return undefined;
           },
         },
@@ -97,7 +100,7 @@ export class TrayHost implements Disposable {
 
   async #icon(): Promise<Icon> {
     for (let waited = 0; waited < PATIENCE_MS; waited += LOOK_AGAIN_MS) {
-      const icon = this.#icons.at(-1);
+      const icon = [...this.#icons].at(-1);
       if (icon) return icon;
       await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS));
     }
