@@ -81,7 +81,9 @@ export class ChromiumShell implements BrowsingShell {
   readonly #schemes: OwnSchemes;
   readonly permissionApis = macPermissions(this.os);
   readonly #menu = new ApplicationMenu();
-  readonly #buses = new DesktopBuses();
+  /** Settles when there is something to see. What speaks to the desktop would hold that up. */
+  readonly #firstSight = Promise.withResolvers<void>();
+  readonly #buses = new DesktopBuses(process.env, this.#firstSight.promise);
   readonly #power = new Power(this.os, this.#buses);
   #dataFolder: string;
   #unseen = false;
@@ -163,7 +165,11 @@ export class ChromiumShell implements BrowsingShell {
   }
 
   async openWindow(options: WindowOptions): Promise<ChromiumWindow> {
-    return this.#started.openWindow(options);
+    const window = await this.#started.openWindow(options);
+    window.events.subscribe(({ type }) => {
+      if (type === 'ready-to-show') setImmediate(this.#firstSight.resolve);
+    });
+    return window;
   }
 
   guestPartition(options: GuestPartitionOptions): GuestPartition {

@@ -5,10 +5,13 @@ type BusName = 'session' | 'system';
 
 export class DesktopBuses {
   readonly #env: NodeJS.ProcessEnv;
+  readonly #begin: Promise<void>;
   readonly #buses = new Map<BusName, Promise<MessageBus>>();
 
-  constructor(env: NodeJS.ProcessEnv = process.env) {
+  /** Nobody is reached before `begin` settles. */
+  constructor(env: NodeJS.ProcessEnv = process.env, begin: Promise<void> = Promise.resolve()) {
     this.#env = env;
+    this.#begin = begin;
   }
 
   /** The user's desktop: notifications, tray, keyring. */
@@ -18,7 +21,7 @@ export class DesktopBuses {
 
   /** One more connection to the session, for what ends with it. */
   own(): Promise<MessageBus> {
-    return MessageBus.connect(this.#sessionAddress);
+    return this.#connect(this.#sessionAddress);
   }
 
   /** The computer: power and sessions. */
@@ -42,11 +45,16 @@ export class DesktopBuses {
     return address || `unix:path=${folder}/bus`;
   }
 
+  async #connect(address: string): Promise<MessageBus> {
+    await this.#begin;
+    return MessageBus.connect(address);
+  }
+
   /** One that was lost, or wasn't there, is looked for again. */
   #reach(name: BusName, address: string): Promise<MessageBus> {
     const known = this.#buses.get(name);
     if (known) return known;
-    const bus = MessageBus.connect(address);
+    const bus = this.#connect(address);
     const forget = () => {
       if (this.#buses.get(name) === bus) this.#buses.delete(name);
     };
