@@ -9,8 +9,11 @@ import type { TerminalLaunch } from '../sandbox/sandbox-driver.ts';
 import { TextTail } from './text-tail.ts';
 
 const BACKLOG_CHARS = 262_144;
-/** Output is gathered as long as this before it is sent. */
-const FLUSH_MS = 8;
+/** What comes after a pause, such as the echo of a key, is sent at once; what follows is gathered. */
+const GATHER_MS = 8;
+/** Nobody reads so much in that time, and larger pieces of a flood are less work for the page. */
+const FLOOD_CHARS = 16_384;
+const GATHER_FLOOD_MS = 33;
 const EXITED_KEEP_MS = 5 * 60_000;
 const MAX_EXITED_KEPT = 16;
 const MAX_TERMINALS_TOTAL = 16;
@@ -33,6 +36,7 @@ interface TerminalSession {
   readonly backlog: TextTail;
   /** Output that isn't sent yet. */
   pending: string;
+  /** While it runs, output is gathered. */
   timer: NodeJS.Timeout | null;
   /** Its rank among all that have ended; 0 while it lives. */
   exitOrder: number;
@@ -141,6 +145,8 @@ export class TerminalService {
       cleanup: null,
     };
     this.#sessions.set(id, session);
+    // Whoever opens it learns its id before its first output.
+    this.#gather(session, GATHER_MS);
     proc.onData(data => this.#take(session, data));
     proc.onExit(({ exitCode }) => this.#exited(session, exitCode));
     this.#options.log?.(`terminal ${id} opened for ${chatId}`);
@@ -155,15 +161,21 @@ export class TerminalService {
     if (!this.#isLive(session)) return;
     session.backlog.append(data);
     session.pending += data;
-    session.timer ??= setTimeout(() => this.#flush(session), FLUSH_MS);
+    if (!session.timer) this.#flush(session);
   }
 
   #flush(session: TerminalSession): void {
     if (session.timer) clearTimeout(session.timer);
     session.timer = null;
-    if (session.pending === '') return;
-    this.#options.emit({ type: 'data', id: session.id, data: session.pending });
+    const data = session.pending;
+    if (data === '') return;
     session.pending = '';
+    this.#gather(session, data.length < FLOOD_CHARS ? GATHER_MS : GATHER_FLOOD_MS);
+    this.#options.emit({ type: 'data', id: session.id, data });
+  }
+
+  #gather(session: TerminalSession, milliseconds: number): void {
+    session.timer = setTimeout(() => this.#flush(session), milliseconds);
   }
 
   #exited(session: TerminalSession, code: number): void {
