@@ -10,8 +10,9 @@ const SIZE = { cols: 100, rows: 30 };
 /** The shell shows the command too, but never the word that it prints last. */
 const FLOOD = "seq 1000000; echo la''st";
 const SCREEN = `document.querySelector('.xterm-rows').textContent`;
-const LAST = `new Promise(done => {
-  const look = () => (${SCREEN}.includes('last') ? done() : requestAnimationFrame(look));
+const untilLast = (isShown: boolean) => `new Promise(done => {
+  const look = () =>
+    ${SCREEN}.includes('last') === ${isShown} ? done() : requestAnimationFrame(look);
   look();
 })`;
 
@@ -25,9 +26,11 @@ export const terminalFlood: Benchmark = {
     const samples: Sample[] = [];
     for (let repeat = 0; repeat < REPEATS; repeat += 1) {
       await app.type(`clear\n${FLOOD}`);
+      // That of the flood before would end this one at once.
+      await app.evaluate(untilLast(false));
       const ours = await timeOf(async () => {
         await app.press('Enter');
-        await app.evaluate(LAST);
+        await app.evaluate(untilLast(true));
       });
       samples.push({ ours, reference: await timeOf(floodUnseen) });
     }
