@@ -4,7 +4,10 @@ import { diagramLayout } from '../../../scripts/diagram-layout.ts';
 /** Texts by file name: "page.js" runs the module, "index.html" is a page with an element "#root" for it. */
 export type Bundle = ReadonlyMap<string, string>;
 
-/** A module with all that it imports, ready for a browser; `whole` also with what it would load later. */
+/**
+ * A module with all that it imports, ready for a browser. A `whole` one has also what it would load
+ * later, and runs as a plain script too, which can't ask for its own address.
+ */
 export async function bundle(module: string, { whole = false } = {}): Promise<Bundle> {
   const result = await build({
     configFile: false,
@@ -34,7 +37,11 @@ export async function bundle(module: string, { whole = false } = {}): Promise<Bu
   const files = new Map<string, string>();
   for (const part of [result].flat()) {
     for (const file of 'output' in part ? part.output : []) {
-      files.set(file.fileName, file.type === 'chunk' ? file.code : String(file.source));
+      const text = file.type === 'chunk' ? file.code : String(file.source);
+      files.set(
+        file.fileName,
+        whole ? text.replaceAll('import.meta.url', 'document.baseURI') : text,
+      );
     }
   }
   const styles = [...files.keys()]
