@@ -173,8 +173,13 @@ export class ChromiumGuestPage implements GuestPage {
       const page = { id: this.id, session: opened.session, news: this.#news, clipboard };
       this.#view = new GuestView(window, page, () => this.park());
     }
-    this.#view.place(bounds);
-    this.#fill(window, bounds).catch(() => {});
+    const view = this.#view;
+    view.place(bounds);
+    void this.#fill(window, bounds)
+      .catch(() => {})
+      .then(() => {
+        if (view === this.#view) view.film();
+      });
   }
 
   park(): void {

@@ -66,6 +66,10 @@ export class GuestView {
 
   place(bounds: Rectangle): void {
     this.#change({ type: 'place', bounds });
+  }
+
+  /** Once the page has the size of its place: a click in an older picture would go astray. */
+  film(): void {
     this.#page.session.tell('Page.startScreencast', PICTURES);
   }
 

@@ -79,9 +79,14 @@ async function evaluate(expression: string): Promise<unknown> {
 const run = promisify(execFile);
 const xdotool = async (...args: string[]) => (await run('xdotool', args)).stdout.trim();
 
-async function click(id: string, button = 1): Promise<void> {
+/** On the screen. */
+async function cornerOfWindow(): Promise<[left: number, top: number]> {
   const corner = 'screenX + (outerWidth - innerWidth) / 2, screenY + outerHeight - innerHeight';
-  const [left, top] = (await inWindow(window, `[${corner}]`)) as [number, number];
+  return (await inWindow(window, `[${corner}]`)) as [number, number];
+}
+
+async function click(id: string, button = 1): Promise<void> {
+  const [left, top] = await cornerOfWindow();
   const centre = `(({ x, y, height }) => [x + 10, y + height / 2])(${id}.getBoundingClientRect())`;
   const [x, y] = (await evaluate(centre)) as [number, number];
   await xdotool('mousemove', '--sync', `${left + VIEW.x + x}`, `${top + VIEW.y + y}`);
@@ -177,4 +182,23 @@ test('a window that loads its page again has let go of the guest', async () => {
   await clickText();
   await xdotool('type', 'here');
   await expect.poll(() => evaluate('text.value')).toBe('here');
+});
+
+test('a page that gets another size feels the pointer in its right place from the first moment on', async () => {
+  page.park();
+  page.resize(400, 300);
+  await expect.poll(() => evaluate('innerWidth')).toBe(400);
+  await evaluate(`felt = []; addEventListener('mousemove', ({ x }) => felt.push(x))`);
+  const [left, top] = await cornerOfWindow();
+  const [x, y] = [left + VIEW.x + 600, top + VIEW.y + 400];
+  // A busy window gives the page its size late.
+  const work = 'const end = performance.now() + 500; while (performance.now() < end);';
+  await inWindow(window, `void setTimeout(() => { ${work} })`);
+  page.attach(window, VIEW);
+  const trembles = async () => {
+    await hands.point({ x, y: y + 1 }, { x, y });
+    return evaluate('innerWidth === 800 && felt.length > 20');
+  };
+  await expect.poll(trembles, { interval: 0 }).toBe(true);
+  expect(await evaluate('[...new Set(felt)]')).toEqual([600]);
 });
