@@ -156,8 +156,10 @@ class GuestView {
 
   /** The page may be smaller than its place, and keeps its form there. */
   get #scale(): { readonly width: number; readonly height: number } {
-    const { width, height, clientWidth, clientHeight } = this.#canvas;
+    const { clientWidth, clientHeight } = this.#canvas;
     if (!this.#shown) return { width: clientWidth, height: clientHeight };
+    // Not of the picture: a page that was just given its size still sends one of the size before.
+    const { width, height } = this.#shown;
     const scale = Math.min(clientWidth / width, clientHeight / height);
     return { width: width * scale, height: height * scale };
   }
