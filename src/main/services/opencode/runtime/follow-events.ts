@@ -21,8 +21,11 @@ export interface EventSource<Event> {
   readonly signal: AbortSignal;
   isOver(): boolean;
   open(options: StreamOptions): Promise<{ readonly stream: AsyncIterable<Event> }>;
-  /** Tells whether the event shows that the stream works: the next one is opened soon then. */
-  take(event: Event): boolean;
+  /**
+   * Tells whether the event shows that the stream works: the next one is opened soon then, and at once
+   * after the last event, with which the engine itself ends a stream.
+   */
+  take(event: Event): boolean | 'last';
   ended?(error: unknown): void;
   pausing?(delayMs: number): void;
 }
@@ -35,15 +38,17 @@ export async function followEvents<Event>(
   const { signal } = source;
   let count = failures;
   while (!source.isOver()) {
-    count = (await followStream(source)) ? 0 : count + 1;
+    const end = await followStream(source);
     if (source.isOver()) return;
+    count = end ? 0 : count + 1;
+    if (end === 'last') continue;
     const delay = reconnectDelay(count);
     source.pausing?.(delay);
     await wait(delay, undefined, { signal, ref: false }).catch(() => {});
   }
 }
 
-async function followStream<Event>(source: EventSource<Event>): Promise<boolean> {
+async function followStream<Event>(source: EventSource<Event>): Promise<boolean | 'last'> {
   const { signal } = source;
   const onSseError = (error: unknown) => {
     if (!signal.aborted) source.ended?.(error);
@@ -53,7 +58,9 @@ async function followStream<Event>(source: EventSource<Event>): Promise<boolean>
     const { stream } = await source.open({ signal, onSseError, sseMaxRetryAttempts: 1 });
     for await (const event of stream) {
       if (source.isOver()) break;
-      if (source.take(event)) works = true;
+      const taken = source.take(event);
+      if (taken === 'last') return taken;
+      if (taken) works = true;
     }
   } catch (error) {
     onSseError(error);

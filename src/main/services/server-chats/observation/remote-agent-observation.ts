@@ -1,4 +1,5 @@
 /** Follows what servers tell of the chats that the user looks at or that work. */
+import { isRecord } from '../../../../shared/unknown-values.ts';
 import { followEvents } from '../../opencode/runtime/follow-events.ts';
 import type { RemoteConnections } from '../../servers/connections/remote-connections.ts';
 import { remoteScopeKey } from '../agent-bindings.ts';
@@ -7,6 +8,8 @@ import type { RemoteBinding } from '../journal-records.ts';
 const WATCHED_CHATS_MAX = 64;
 const STREAMS_MAX = 32;
 const REFRESH_DELAY_MS = 250;
+/** The engine works on in the folder with a new instance, and ends the streams of the old one. */
+const DISPOSED = 'server.instance.disposed';
 
 export interface ObservationServices {
   readonly connections: Pick<RemoteConnections, 'clients'>;
@@ -159,7 +162,8 @@ export class RemoteAgentObservation {
           if (isNew) for (const { chatId } of chats) this.queueRefresh(chatId);
           isNew = false;
           for (const { chatId } of chats) this.#tell(chatId, event);
-          return true;
+          // New settings, which the first message often brings: its answer begins within a moment.
+          return isRecord(event) && event.type === DISPOSED ? 'last' : true;
         },
       },
       0,
