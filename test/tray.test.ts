@@ -29,12 +29,17 @@ test('closed into the tray, the application goes on with its task until it is qu
   expect(await screen.windows(TITLE)).toEqual([]);
   await tray.click();
   await screen.window(TITLE);
-  // A window is seen before the keys go to it.
-  await expect.poll(() => atLogin.evaluate('document.hasFocus()')).toBe(true);
+  const putAway = async () => {
+    // A window is seen before the keys go to it.
+    await expect.poll(() => atLogin.evaluate('document.hasFocus()')).toBe(true);
+    await atLogin.hands.press('Control+w');
+    await expect.poll(() => screen.windows(TITLE)).toEqual([]);
+  };
+  await putAway();
   tray[Symbol.dispose]();
-  // Nothing could bring a hidden window back now.
-  await atLogin.hands.press('Control+w');
-  await expect.poll(() => screen.windows(TITLE)).toEqual([]);
+  // Nothing else could bring it back now, so it is only minimised from here on.
+  await screen.window(TITLE);
+  await putAway();
   await atLogin.evaluate('void tarn.window.close()');
   expect(await atLogin.ended).toBe(0);
 });
