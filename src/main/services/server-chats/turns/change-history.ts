@@ -2,12 +2,16 @@
  * Sums up a conversation, or takes it back and forward again with its files. In a project of a server
  * that is connected directly other tasks may work too: there the server itself keeps them apart.
  */
+import { setTimeout as pause } from 'node:timers/promises';
 import type { MessageRecord } from '../../../../domain/chats/chat-records.ts';
 import { VerdalError } from '../../../../domain/ports/port-errors.ts';
 import { serverModelFor } from '../../../../domain/servers/server-tasks.ts';
 import type { ServerChatContext } from '../agent-authority.ts';
 import { answered } from '../engine-answers.ts';
 import type { HistoryChange, TurnServices } from './turn-services.ts';
+
+const LOOKS_MAX = 20;
+const LOOK_AGAIN_MS = 250;
 
 export async function compact(services: TurnServices, chatId: string): Promise<void> {
   const { authority, connections, patch, refreshAfterMutation } = services;
@@ -57,11 +61,21 @@ export function assertRequest(feed: readonly MessageRecord[], messageId: string)
   throw new VerdalError('unknown-remote-message');
 }
 
-/** What waited in the queue of an environment may be done since that was last read. */
+/**
+ * What waited in the queue of an environment may be done since that was last read. The server sees a
+ * moment later than the user that an answer has ended.
+ */
 async function assertIdle(services: TurnServices, chatId: string): Promise<void> {
-  const { authority, outbox } = services;
+  const { authority, busy, outbox } = services;
   if (authority.binding(chatId).environmentId !== null) {
-    await outbox.refresh(chatId).catch(() => {});
+    const isEnding = async () => {
+      const { items } = await outbox.refresh(chatId);
+      return items.length === 0 && !busy(chatId) && outbox.chatIds().includes(chatId);
+    };
+    for (let look = 0; look < LOOKS_MAX; look += 1) {
+      if (!(await isEnding().catch(() => false))) break;
+      await pause(LOOK_AGAIN_MS);
+    }
   }
   services.assertIdle(chatId);
 }

@@ -4,6 +4,7 @@ import type {
   MessageRecord,
   SubagentRecord,
 } from '../../../../domain/chats/chat-records.ts';
+import type { MessageQueue } from '../../../../domain/chats/message-queue.ts';
 import type { TaskSettings } from '../../../../domain/tasks/task-settings.ts';
 import type { MappingContext } from '../../opencode/mapping/mapping-context.ts';
 import type { RemoteConnections } from '../../servers/connections/remote-connections.ts';
@@ -47,7 +48,8 @@ export interface TurnServices {
   readonly requests: PendingRequests;
   readonly observation: { unwatch(chatId: string): void; queueRefresh(chatId: string): void };
   readonly outbox: {
-    refresh(chatId: string): Promise<unknown>;
+    chatIds(): readonly string[];
+    refresh(chatId: string): Promise<Pick<MessageQueue, 'items'>>;
     reserveControl(chatId: string): number;
     pause(chatId: string, paused: boolean, order?: number): Promise<void>;
   };
