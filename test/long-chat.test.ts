@@ -28,6 +28,8 @@ const SCROLL_TO_TOP = `(async () => {
     const rows = [...feed.querySelectorAll('article')];
     const read = rows.find(row => isNear(row, 0));
     const expected = read.getBoundingClientRect().top + step;
+    // Without the wheel the feed would still follow its end.
+    feed.dispatchEvent(new WheelEvent('wheel', { deltaY: -step }));
     feed.scrollTop -= step;
     await drawnAhead();
     seen.longestJump = Math.max(seen.longestJump, Math.abs(read.getBoundingClientRect().top - expected));
