@@ -1,4 +1,4 @@
-import { realpathSync, symlinkSync } from 'node:fs';
+import { readdirSync, readFileSync, realpathSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { startGitServer } from '../../../../test/support/git-server.ts';
@@ -18,7 +18,7 @@ beforeEach(() => withoutUserSettings());
 test('a push asks once for each address, and goes nowhere else', async () => {
   const server = await startGitServer();
   const repository = testRepository({ a: '1\n' });
-  const { call, asked, answer } = await coreFor(repository.root);
+  const { call, asked, answer, kept } = await coreFor(repository.root);
   const commitOf = ({ git }: TestRepository) => git('for-each-ref', '--format=%(objectname)');
   const head = () => repository.git('rev-parse', 'HEAD');
   repository.git('remote', 'add', 'origin', `${server.url}/notes.git`);
@@ -59,6 +59,18 @@ test('a push asks once for each address, and goes nowhere else', async () => {
   });
   await expect(call('git.push')).rejects.toThrow('push-target-unconfirmed');
   expect(commitOf(server.other)).toBe('');
+
+  // A token in the address is neither shown nor kept.
+  const withToken = server.url.replace('//', '//me:ghp_0123456789@');
+  repository.git('remote', 'set-url', 'origin', `${withToken}/notes.git`);
+  answer(0);
+  const before = asked.length;
+  await call('git.push');
+  await call('git.push');
+  expect(asked).toHaveLength(before + 1);
+  expect(asked.at(-1)?.detail).toContain('//***@');
+  expect(kept()).toContain('//***@');
+  expect(kept()).not.toContain('ghp_');
 
   repository.git('config', 'core.sshCommand', 'ssh -v');
   await expect(call('git.push')).rejects.toThrow('push-config-refused: core.sshcommand');
@@ -141,7 +153,7 @@ test('a repository that the user opened by a link is known by the path of the li
 async function coreFor(folder: string) {
   const asked: MessageBoxOptions[] = [];
   let reply: () => number = () => 0;
-  const { platform } = testPlatform({
+  const { platform, folder: data } = testPlatform({
     openDialog: async () => [folder],
     async messageBox(question) {
       asked.push(question);
@@ -153,6 +165,12 @@ async function coreFor(folder: string) {
   await core.dispatch('sandbox.pickFolder', []);
   return {
     asked,
+    /** All that the database holds, the part that is yet to be merged included. */
+    kept: () =>
+      readdirSync(data)
+        .filter(name => name.startsWith('verdal.sqlite'))
+        .map(name => readFileSync(join(data, name), 'latin1'))
+        .join(),
     call: (method: string, path = folder, ...args: readonly unknown[]) =>
       core.dispatch(method, [path, ...args]),
     answer(given: number | (() => number)) {

@@ -133,13 +133,13 @@ export function gitMethods({
 
   /** Asks once for each address; a repository may name another one any time. */
   async function confirm(root: string, targets: readonly PushTarget[]): Promise<void> {
+    const { markOf, pushTargetConsent } = await import('../../services/git/push-targets.ts');
     const known = rememberedTargets();
-    const unseen = targets.filter(({ remote, url }) => known[`${root}|${remote}`] !== url);
+    const unseen = targets.filter(({ remote, url }) => known[`${root}|${remote}`] !== markOf(url));
     if (unseen.length === 0) return;
-    const { pushTargetConsent } = await import('../../services/git/push-targets.ts');
     const answer = await platform.messageBox(pushTargetConsent(settings.language(), root, unseen));
     if (answer !== 0) throw new Error('push-declined');
-    const allowed = unseen.map(({ remote, url }) => [`${root}|${remote}`, url]);
+    const allowed = unseen.map(({ remote, url }) => [`${root}|${remote}`, markOf(url)]);
     // Another push may have been allowed while this one was asked about.
     const all = { ...rememberedTargets(), ...Object.fromEntries(allowed) };
     saveProfileSetting(store, PUSH_TARGETS, all);

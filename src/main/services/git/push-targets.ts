@@ -1,5 +1,6 @@
 /** Where a push would go. The repository says so, and whoever wrote it may have a place in mind. */
 import { APPLICATION_NAME } from '../../../shared/build-settings.ts';
+import { digestOf } from '../../../shared/node/digest.ts';
 import type { MessageBoxOptions } from '../../../shell/shell.ts';
 import { type RepositorySetting, valuesOf } from './repository-settings.ts';
 
@@ -51,6 +52,11 @@ export function destinationsOf(
   return own.length > 0 ? own : valuesOf(settings, `remote.${remote}.url`);
 }
 
+/** By what an allowed address is known again: a token in it isn't kept. */
+export function markOf(url: string): string {
+  return SIGN_IN.test(url) ? `${withoutSignIn(url)} ${digestOf(url)}` : url;
+}
+
 /** The first button allows the push. */
 export function pushTargetConsent(
   language: 'ru' | 'en',
@@ -59,9 +65,7 @@ export function pushTargetConsent(
 ): MessageBoxOptions {
   const { message, buttons, explanation } = TEXTS[language];
   const listed = targets
-    .map(({ remote, url }) =>
-      `${remote} → ${url.replace(SIGN_IN, '$1***@')}`.replace(UNSEEN_CHARACTERS, '�'),
-    )
+    .map(({ remote, url }) => `${remote} → ${withoutSignIn(url)}`.replace(UNSEEN_CHARACTERS, '�'))
     .join('\n')
     .slice(0, TARGETS_MAX);
   return {
@@ -73,4 +77,8 @@ export function pushTargetConsent(
     defaultButton: 1,
     cancelButton: 1,
   };
+}
+
+function withoutSignIn(url: string): string {
+  return url.replace(SIGN_IN, '$1***@');
 }
