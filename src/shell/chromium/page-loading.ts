@@ -49,16 +49,23 @@ export class PageLoader {
 }
 
 class LoadedDocuments {
-  readonly #waiting = new Map<string, () => void>();
+  /** A small page has loaded before anybody knows that it is the one to wait for. */
+  readonly #loads = new Map<string, PromiseWithResolvers<void>>();
   readonly stop: () => void;
 
   constructor(session: ProtocolSession) {
     this.stop = session.on('Page.lifecycleEvent', ({ loaderId, name }) => {
-      if (name === 'load') this.#waiting.get(loaderId)?.();
+      if (name === 'load') this.#loadOf(loaderId).resolve();
     });
   }
 
   wait(loaderId: string): Promise<void> {
-    return new Promise(resolve => this.#waiting.set(loaderId, resolve));
+    return this.#loadOf(loaderId).promise;
+  }
+
+  #loadOf(loaderId: string): PromiseWithResolvers<void> {
+    const load = this.#loads.get(loaderId) ?? Promise.withResolvers<void>();
+    this.#loads.set(loaderId, load);
+    return load;
   }
 }
